@@ -40,7 +40,11 @@ export const ChoiceSearch = ({ label, value, onChange, onEnter }: ChoiceSearchPr
     value={value}
     onChange={(event) => onChange(event.target.value)}
     onKeyDown={(event) => {
-      if (event.key === 'Enter' && !event.nativeEvent.isComposing) onEnter()
+      if (event.key === 'Enter' && !event.nativeEvent.isComposing) {
+        // The rows may have the keyboard next, and the same key would press one.
+        event.preventDefault()
+        onEnter()
+      }
       if (event.key !== 'ArrowDown') return
       event.preventDefault()
       event.currentTarget.parentElement?.querySelector<HTMLElement>(ROWS)?.focus()
@@ -67,14 +71,20 @@ function findRow(list: HTMLElement, text: string): HTMLElement | undefined {
 export function ChoiceList({ anchor, label, onClose, typed, onUnknown, head, empty, children }: ChoiceListProps) {
   const list = useRef<HTMLDivElement>(null)
   const word = useRef({ text: typed?.trim() ?? '', at: performance.now() })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it opens
+  // What is typed after a choice is the next name, however soon it comes.
+  const endWord = () => {
+    word.current.at = Number.NEGATIVE_INFINITY
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: when it opens, and when a field above has given way to its rows
   useEffect(() => {
     const own = list.current
     if (!own || own.parentElement?.querySelector('input')) return
+    if (typed?.trim()) word.current.text = typed.trim()
     const chosen = own.querySelector<HTMLElement>('[aria-checked=true]') ?? own.querySelector<HTMLElement>(ROWS)
     const row = (typed?.trim() && findRow(own, typed)) || chosen
     row?.focus()
-  }, [])
+    return endWord
+  }, [!head])
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     // Somebody who fills a row by typing has chosen with the letter, if there is such a row.
     const row = event.target as HTMLElement
@@ -101,10 +111,6 @@ export function ChoiceList({ anchor, label, onClose, typed, onUnknown, head, emp
     const found = findRow(event.currentTarget, text) ?? (isRepeated ? findRow(event.currentTarget, event.key) : undefined)
     if (found) found.focus()
     else onUnknown?.(text)
-  }
-  // What is typed after a choice is the next name, however soon it comes.
-  const endWord = () => {
-    word.current.at = Number.NEGATIVE_INFINITY
   }
   return (
     <Popover anchor={anchor} onClose={onClose} label={label} layer="menu" className={styles.popover}>

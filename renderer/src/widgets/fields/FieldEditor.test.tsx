@@ -202,6 +202,31 @@ test('names typed one after the other into a list of several are chosen each for
   expect(commits).toEqual([['Basic'], ['Basic', 'Radio']])
 })
 
+/** A cell whose column takes new options. */
+function NamingCell({ commits, onDone }: { commits: unknown[]; onDone: () => void }) {
+  const [options, setOptions] = useState([{ id: 'b', label: 'Basic' }])
+  const [value, setValue] = useState<unknown>([])
+  const commit = (next: unknown, added?: { id: string; label: string }) => {
+    const known = added ? [...options, added] : options
+    commits.push((next as string[]).map((id) => known.find((option) => option.id === id)?.label))
+    setOptions(known)
+    setValue(next)
+  }
+  const def = { id: 'f', type: 'multi-select' as const, label: 'Field', config: { options } }
+  return <FieldEditor def={def} value={value} variant="cell" autoFocus takesOptions onCommit={commit} onDone={onDone} />
+}
+
+test('a name that is new to a list of several leaves it open for the next one, as a known name does', async () => {
+  const commits: unknown[] = []
+  const done = vi.fn()
+  render(<NamingCell commits={commits} onDone={done} />)
+  const user = userEvent.setup()
+  await user.keyboard('Pump{Enter}Basic{Enter}Radio{Enter}')
+  expect([commits.at(-1), done.mock.calls.length]).toEqual([['Pump', 'Basic', 'Radio'], 0])
+  await user.keyboard('{Enter}')
+  expect([commits.length, done.mock.calls.length]).toEqual([3, 1])
+})
+
 test('links to rows that are gone stay in the value, and an empty row is none to link to', async () => {
   const row = (id: string, name: string) => ({ id, tableId: 't', cells: { n: name }, sortOrder: 0, createdAt: 0, updatedAt: 0 })
   const schema = { columns: [{ id: 'n', type: 'text-short' as const, label: 'Name', config: {} }] }

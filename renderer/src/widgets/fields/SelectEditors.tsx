@@ -20,6 +20,8 @@ interface SelectButtonProps {
   shown: readonly SelectOption[]
   /** Takes a word that may be none of the options yet. */
   onName?: ((text: string) => void) | false | undefined
+  /** A cell of several takes one after the other: only what closes the list leads on. */
+  takesMore?: boolean
   empty?: ReactNode
   children: (close: () => void) => ReactNode
 }
@@ -27,7 +29,7 @@ interface SelectButtonProps {
 interface NewOptionProps {
   typed: string
   onName: (text: string) => void
-  onClose: () => void
+  onClose: (isNamed: boolean) => void
 }
 /** A word that is none of the options becomes one, unless Escape takes it back. */
 function NewOption({ typed, onName, onClose }: NewOptionProps) {
@@ -47,8 +49,9 @@ function NewOption({ typed, onName, onClose }: NewOptionProps) {
     if (event.key === 'Escape') name.current = ''
   }
   const finish = () => {
+    const isNamed = name.current.trim() !== ''
     save()
-    onClose()
+    onClose(isNamed)
   }
   return (
     <div onKeyDownCapture={onKeyDown}>
@@ -60,13 +63,16 @@ function NewOption({ typed, onName, onClose }: NewOptionProps) {
 const unknownIn = (options: readonly SelectOption[], text = '') =>
   options.some(({ label }) => label.trim().toLowerCase().startsWith(text.trim().toLowerCase())) ? null : text
 
-function SelectButton({ label, variant, autoFocus, typed, onDone, options, shown, onName, empty, children }: SelectButtonProps) {
+function SelectButton(props: SelectButtonProps) {
+  const { label, variant, autoFocus, typed, onDone, options, shown, onName, takesMore, empty, children } = props
   /** What was typed and begins no option; null while the rows are all there is. */
   const [unknown, setUnknown] = useState(() => unknownIn(options, typed))
+  const [named, setNamed] = useState<string>()
   const button = useRef<HTMLButtonElement>(null)
   const [isOpen, setIsOpen] = useState(!!autoFocus)
   const close = () => {
     setIsOpen(false)
+    setNamed(undefined)
     setUnknown(unknownIn(options))
     onDone?.()
   }
@@ -88,10 +94,22 @@ function SelectButton({ label, variant, autoFocus, typed, onDone, options, shown
         <ChoiceList
           anchor={button}
           label={label}
-          typed={typed}
+          typed={named ?? typed}
           onClose={close}
           onUnknown={onName ? setUnknown : undefined}
-          head={onName && unknown !== null && <NewOption typed={unknown} onName={onName} onClose={close} />}
+          head={
+            onName &&
+            unknown !== null && (
+              <NewOption
+                typed={unknown}
+                onName={(text) => {
+                  onName(text)
+                  setNamed(text)
+                }}
+                onClose={(isNamed) => (takesMore && isNamed ? setUnknown(null) : close())}
+              />
+            )
+          }
           empty={empty}
         >
           {children(close)}
@@ -157,6 +175,7 @@ export function MultiSelectEditor({ def, value, onCommit, takesOptions, ...rest 
       options={options}
       shown={options.filter(({ id }) => value.includes(id))}
       onName={takesOptions && name}
+      takesMore
       empty={!options.length && 'No options defined'}
     >
       {() =>

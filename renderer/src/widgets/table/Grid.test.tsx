@@ -9,6 +9,7 @@ import { useNoticeStore } from '../../lib/notice/notices.ts'
 import { type TableEdit, useTableStore } from '../../lib/stores/tables.ts'
 import { PresentationContext } from '../../lib/widgetFrame/surroundings.ts'
 import { ColumnHeader } from './ColumnHeader.tsx'
+import { arrangeRows } from './filters/groups.ts'
 import { Grid } from './Grid.tsx'
 import TableWidget from './TableWidget.tsx'
 import type { TableViewConfig } from './types.ts'
@@ -233,12 +234,42 @@ test('Enter from an empty last cell goes on below, and never back to the first w
   expect(commitCell.mock.calls.map(([id, column, text]) => [id, column, text])).toEqual([['r1', 'Name', 'A']])
 })
 
-test('Enter in the last row stores the cell also where a filter would hide a new row, and the next word changes nothing', () => {
+test('in groups a new row takes the very next key, and none of the old ones does', async () => {
+  answerCalls()
+  const shown = {
+    ...table,
+    schema: { columns: ['name', 'kind'].map((id) => ({ id, type: 'text-short', label: id, config: {} })) },
+  } as unknown as Table
+  const config = { group: { columnId: 'kind', collapsed: [], direction: 'asc' as const } }
+  let rows = [{ id: 'old', tableId: 't', cells: { name: 'Anna', kind: 'b' } }] as unknown as TableRow[]
+  const actions = { commitCell: vi.fn(), readCell: vi.fn(), deleteRow: vi.fn() }
+  // The core takes its time.
+  const write = () => {
+    rows = [...rows, { id: `new${rows.length}`, tableId: 't', cells: {} } as unknown as TableRow]
+    rerender(grid())
+    return new Promise<TableRow[]>(() => {})
+  }
+  const grid = () => (
+    <Grid
+      {...{ actions, write, config, table: shown, allRows: rows, arranged: arrangeRows(shown.schema.columns, rows, config) }}
+      {...{ setViewConfig: vi.fn(), insertRows: vi.fn(), editable: true, canReorder: false }}
+    />
+  )
+  const { rerender } = render(grid())
+  fireEvent.click(screen.getByRole('button', { name: 'New row' }))
+  await userEvent.keyboard('Ben{Enter}Cleo{Enter}')
+  expect(actions.commitCell.mock.calls.map(([id, , text]) => [id, text])).toEqual([
+    ['new1', 'Ben'],
+    ['new2', 'Cleo'],
+  ])
+})
+
+test('Enter in the last row stores the cell also where a filter would hide a new row, and the next words change nothing', () => {
   const commitCell = vi.fn()
   const filter = { conjunction: 'and' as const, rules: [{ id: 'f', columnId: 'cost', operator: 'is-not-empty' }] }
   const write = show(costs, table, commitCell, { filter })
   const press = (key: string) => fireEvent.keyDown(screen.queryByRole('textbox') ?? screen.getByRole('grid'), { key })
-  for (const key of ['Enter', '7', 'Enter', '8']) press(key)
+  for (const key of ['Enter', '7', 'Enter', '8', 'Enter', '9', 'Tab', '1', 'Enter', '2']) press(key)
   expect([commitCell.mock.calls, screen.queryByRole('textbox'), write.mock.calls]).toEqual([[['r1', 'cost', 7]], null, []])
 })
 
@@ -266,6 +297,25 @@ test('a word goes where it was begun, also when somebody adds a row above meanwh
   fireEvent.blur(field)
   expect(actions.commitCell.mock.calls.map(([id]) => id)).not.toContain('theirs')
   expect(actions.commitCell).toHaveBeenLastCalledWith('mine', 'name', 'Photos')
+})
+
+test('words for a row that somebody else deletes meanwhile are written over no other', async () => {
+  const shown = { ...table, schema: { columns: [{ id: 'name', type: 'text-short', label: 'Name', config: {} }] } } as unknown as Table
+  const row = (id: string) => ({ id, tableId: 't', cells: { name: id } }) as unknown as TableRow
+  const actions = { commitCell: vi.fn(), readCell: vi.fn(), deleteRow: vi.fn() }
+  const grid = (rows: TableRow[]) => (
+    <Grid
+      {...{ actions, table: shown, allRows: rows, arranged: { rows, groups: null }, config: {} }}
+      {...{ setViewConfig: vi.fn(), insertRows: vi.fn(), write: vi.fn(async () => []), editable: true, canReorder: true }}
+    />
+  )
+  answerCalls()
+  const { rerender } = render(grid(['sofa', 'bed', 'desk'].map(row)))
+  act(() => screen.getByRole('grid').focus())
+  await userEvent.keyboard('{Enter}{ArrowDown}Lam')
+  rerender(grid(['sofa', 'desk'].map(row)))
+  await userEvent.keyboard('ps{Enter}')
+  expect(actions.commitCell.mock.calls.filter(([id]) => id !== 'bed')).toEqual([])
 })
 
 test.each([

@@ -1,6 +1,6 @@
 // biome-ignore-all lint/a11y/useSemanticElements: rows that are drawn only where they are seen cannot be a table element
 // The table as a sheet: cells are chosen, typed, copied, pasted, filled and moved.
-import { type CSSProperties, type DragEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { type CSSProperties, type DragEvent, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { chosenBesides } from '../../../../shared/cells/chosenOptions.ts'
 import { namingCells } from '../../../../shared/cells/references.ts'
 import { counted } from '../../../../shared/counted.ts'
@@ -19,7 +19,7 @@ import { readFileRecords } from '../fields/fileRecords.ts'
 import { readRecordNames, shownName } from '../fields/shownNames.ts'
 import { AddColumnMenu, ColumnHeader } from './ColumnHeader.tsx'
 import { addColumn, hasTimes, newColumn, removeColumn, renameColumn, retypeColumn, setColumnConfig } from './columnEdits.ts'
-import { cellsOfGroup } from './filters/groups.ts'
+import { cellsOfGroup, groupKeyOf } from './filters/groups.ts'
 import { filterRows } from './filters/rules.ts'
 import { GridEditor } from './GridEditor.tsx'
 import type { RowActions } from './GridRow.tsx'
@@ -210,39 +210,51 @@ export function Grid(props: GridProps) {
   const added = useRef('')
   const isNew = ({ r }: Cell, isWritten: boolean) =>
     !!arranged.groups && rows[r]?.id === added.current && (isWritten || Object.values(rows[r].cells).some(Boolean))
-  const addRow = async (c = 0) => {
+  /** The rows before one is added somewhere among them: it gets the next key as soon as it is seen, before the core has answered. */
+  const awaiting = useRef<{ known: ReadonlySet<string>; c: number; isInserted: boolean } | null>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only other rows are news
+  useLayoutEffect(() => {
+    const { known, c = 0, isInserted } = awaiting.current ?? {}
+    const r = known ? rows.findIndex(({ id }) => !known.has(id)) : -1
+    if (r < 0) return
+    awaiting.current = null
+    if (!isInserted) added.current = rows[r]?.id ?? ''
+    selection.select({ r, c })
+    geometry.scrollTo({ r, c })
+  }, [rows])
+  /** The new row was not saved and has gone again: its place is that of an old one. */
+  const leaveUnsaved = () => latest.current.selection.editing || selection.clear()
+  const addAmong = async (c: number, cells: Cells, isInserted: boolean, createBefore?: string) => {
     // Nothing is typed over a row that is there already.
-    if (arranged.groups) selection.clear()
-    else selection.select({ r: rows.length, c })
-    const grid = scroller.current
+    selection.clear()
+    awaiting.current = { known: new Set(allRows.map(({ id }) => id)), c, isInserted }
+    const column = columns.find(({ id }) => id === config.group?.columnId)
+    const group = column && groupKeyOf(column, cells[column.id]).key
+    if (group && config.group?.collapsed.includes(group)) onToggleGroup(group)
+    const [row] = await write({ create: [cells], ...(createBefore && { createBefore }) }, 'Add row')
+    if (row) return
+    awaiting.current = null
+    leaveUnsaved()
+  }
+  const addRow = async (c = 0) => {
     focus()
+    if (arranged.groups) return addAmong(c, {}, false)
+    selection.select({ r: rows.length, c })
+    const grid = scroller.current
     const [row] = await write({ create: [{}] }, 'Add row')
-    added.current = row?.id ?? ''
+    if (!row) return leaveUnsaved()
     requestAnimationFrame(() => {
-      const r = latest.current.rows.findIndex(({ id }) => id === row?.id)
+      const r = latest.current.rows.findIndex(({ id }) => id === row.id)
       // Somebody else's new row may have come first.
       const isBelow = r > rows.length && latest.current.selection.active?.r === rows.length && !latest.current.selection.editing
-      if (!arranged.groups && isBelow) selection.select({ r, c })
+      if (isBelow) selection.select({ r, c })
       // The button stays under the pointer for the next one.
-      if (!arranged.groups) return grid?.scrollBy(0, rowHeight)
-      if (r < 0) return setNotice('The new row is in a group that is closed.')
-      selection.select({ r, c })
-      latest.current.geometry.scrollTo({ r, c })
+      grid?.scrollBy(0, rowHeight)
     })
   }
-  /** What is typed next belongs to the new row, not to the one whose menu was open. */
-  const insertRow = async (createBefore: string | undefined, c: number, beside: TableRow) => {
-    const cells = config.group ? cellsOfGroup(columns, config.group, beside) : {}
-    const [row] = await write({ create: [cells], createBefore }, 'Add row')
-    requestAnimationFrame(() => {
-      const { rows, selection } = latest.current
-      const r = rows.findIndex(({ id }) => id === row?.id)
-      if (selection.editing) return
-      if (r < 0) return selection.clear()
-      selection.select({ r, c })
-      latest.current.geometry.scrollTo({ r, c })
-    })
-  }
+  /** In the group of its neighbour. */
+  const insertRow = (createBefore: string | undefined, c: number, beside: TableRow) =>
+    addAmong(c, config.group ? cellsOfGroup(columns, config.group, beside) : {}, true, createBefore)
   // Who corrects the last row that a filter shows does not mean to add one that it hides.
   const takesMore = () => !arranged.groups && (isNewRowShown() || !!isAdded?.(rows.at(-1)?.id))
   /** Who writes a list of choices goes on in the next row, as with any other list. */
@@ -310,6 +322,7 @@ export function Grid(props: GridProps) {
                 void addRow(c)
                 return true
               },
+              tellAstray: () => setNotice('No cell is chosen, so nothing is written.'),
               isFirstBlank: !String(rows[0]?.cells[columns[0]?.id ?? ''] ?? ''),
               scrollTo: geometry.scrollTo,
               focus,

@@ -21,6 +21,8 @@ export interface GridKeys {
   isNew: (cell: Cell, isWritten: boolean) => boolean
   /** Whether typing with no cell chosen may begin in the first one. */
   isFirstBlank: boolean
+  /** Letters went nowhere, since no cell is chosen. */
+  tellAstray: () => void
   /** Check boxes are switched and buttons pressed in place. */
   press: (cell: Cell) => boolean
   scrollTo: (cell: Cell) => void
@@ -91,7 +93,8 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
       selection.clear()
       return true
     }
-    if (!active) return go(first)
+    // The next word of a list would take the place of the first row's.
+    if (!active) return !!selection.astray.current || go(first)
     if (editable && !grid.press(active)) selection.edit(active)
     return true
   }
@@ -100,7 +103,12 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
     return true
   }
   if (key === 'Tab') {
-    if (!active) return false
+    if (!active) {
+      // Behind a word it does not lead out yet: around the table the next letters would be commands.
+      const isBehindWord = selection.astray.current === 'word'
+      if (isBehindWord) selection.astray.current = 'list'
+      return isBehindWord
+    }
     const at = active.r * columns.length + active.c + (shiftKey ? -1 : 1)
     if (!shiftKey && active.c === columns.length - 1 && grid.isNew(active, !!isListing()) && grid.goOnBelow(0)) return true
     // Past the last cell the key leaves the grid, or nobody could get out of it by keyboard.
@@ -147,7 +155,11 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
   // On a Mac the key writes signs: "@" and "[" on a German one.
   if (key.length !== 1 || (altKey && api.platform !== 'darwin')) return false
   // Nobody means to write over a cell that they did not choose.
-  if (!active && !grid.isFirstBlank) return true
+  if (!active && !grid.isFirstBlank) {
+    selection.astray.current = 'word'
+    grid.tellAstray()
+    return true
+  }
   const cell = active ?? first
   const column = columns[cell.c]
   if (!column || (key === ' ' && grid.press(cell))) return true

@@ -1,5 +1,5 @@
 // Which cells of the grid are chosen, and which of them is being edited.
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { type Cell, type Range, rangeOf } from './ranges.ts'
 
 export interface Editing extends Cell {
@@ -29,13 +29,19 @@ export function useGridSelection(rows: Rows, columnCount: number) {
   const rowCount = rows.length
   const [chosen, setSelection] = useState<Selection | null>(null)
   const [editing, setEditing] = useState<Editing | null>(null)
+  /** Letters were typed with no cell chosen: what follows them belongs to no cell either, until one is chosen on purpose. */
+  const astray = useRef<'word' | 'list' | null>(null)
   const [seen, setSeen] = useState(rows)
   if (seen !== rows) {
     // Somebody else adds a row above while one writes: the rest of the word belongs where it began.
     const follow = <Place extends Cell>(cell: Place): Place => ({ ...cell, r: placeOf(cell.r, seen, rows) })
     setSeen(rows)
-    if (chosen) setSelection({ ...chosen, anchor: follow(chosen.anchor), focus: follow(chosen.focus) })
-    if (editing) setEditing(follow(editing))
+    const next = editing && follow(editing)
+    const written = editing && seen[editing.r]?.id
+    // Whoever writes in a row that somebody else deletes goes on in no other one.
+    const isGone = !!next && !!written && rows[next.r]?.id !== written
+    if (chosen) setSelection(isGone ? null : { ...chosen, anchor: follow(chosen.anchor), focus: follow(chosen.focus) })
+    if (next) setEditing(isGone ? null : next)
   }
   const within = ({ r, c }: Cell): Cell => ({
     r: Math.max(0, Math.min(r, rowCount - 1)),
@@ -44,7 +50,9 @@ export function useGridSelection(rows: Rows, columnCount: number) {
   // Rows may have gone since: by a filter, another window, an undone step.
   const selection = chosen && rowCount && columnCount ? { anchor: within(chosen.anchor), focus: within(chosen.focus) } : null
   const range: Range | null = selection && rangeOf(selection.anchor, selection.focus)
+  if (selection) astray.current = null
   return {
+    astray,
     active: selection?.anchor ?? null,
     focus: selection?.focus ?? null,
     hasWritten: !!chosen?.hasWritten,

@@ -2,7 +2,7 @@
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import type { TableViewProps } from '../types.ts'
 import { titleColumn } from './columns.ts'
-import { addNamedRow, DeleteRow, Nothing, OtherFields, useLines, ViewField } from './pieces.tsx'
+import { addNamedRow, DeleteRow, goOnWith, Nothing, OtherFields, useLines, ViewField } from './pieces.tsx'
 import styles from './views.module.css'
 
 export default function CardView(props: TableViewProps) {
@@ -15,7 +15,7 @@ export default function CardView(props: TableViewProps) {
     <div className={styles.scroll}>
       <div className={styles.cards}>
         {draw((row) => (
-          <article key={row.id} data-row={row.id} className={styles.card}>
+          <article key={row.id} data-row={row.id} className={styles.card} onKeyDown={goOnWith(row.id, add)}>
             <div className={styles.title}>{title && <ViewField row={row} column={title} {...actions} />}</div>
             <OtherFields row={row} columns={schema.columns} title={title} {...actions} />
             <DeleteRow id={row.id} deleteRow={deleteRow} />

@@ -7,7 +7,7 @@ import { join } from '../../../lib/kit/join.ts'
 import { newOption, PLAIN_OPTION_COLOUR } from '../../fields/options.tsx'
 import type { TableViewProps } from '../types.ts'
 import { chosenColumn, columnsOfType, titleColumn } from './columns.ts'
-import { addNamedRow, Chooser, DeleteRow, Nothing, useGrowing, ViewField } from './pieces.tsx'
+import { addNamedRow, Chooser, DeleteRow, goOnWith, Nothing, useGrowing, ViewField } from './pieces.tsx'
 import styles from './views.module.css'
 
 const ROW = 'text/zv-row-id'
@@ -66,6 +66,7 @@ function Lane({ schema, rows, option, onTake, addRow, deleteRow, commitCell, rea
   const { shown, end } = useGrowing(rows)
   const count = useMemo(() => filledRows(rows, schema.columns).length, [rows, schema])
   const [isOver, setIsOver] = useState(false)
+  const add = addNamedRow(addRow)
   const onDragOver = (event: DragEvent) => {
     if (!event.dataTransfer.types.includes(ROW)) return
     event.preventDefault()
@@ -101,6 +102,7 @@ function Lane({ schema, rows, option, onTake, addRow, deleteRow, commitCell, rea
             data-row={row.id}
             className={styles.item}
             draggable
+            onKeyDown={goOnWith(row.id, add)}
             onDragStart={(event) => {
               event.stopPropagation()
               event.dataTransfer.setData(ROW, row.id)
@@ -112,7 +114,7 @@ function Lane({ schema, rows, option, onTake, addRow, deleteRow, commitCell, rea
           </article>
         ))}
         {end}
-        <button type="button" className={styles.add} onClick={addNamedRow(addRow)}>
+        <button type="button" className={styles.add} onClick={add}>
           <SymbolIcon name="add" size={16} /> Add
         </button>
       </div>

@@ -2,7 +2,7 @@
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import type { TableViewProps } from '../types.ts'
 import { titleColumn } from './columns.ts'
-import { addNamedRow, DeleteRow, Nothing, OtherFields, useLines, ViewField } from './pieces.tsx'
+import { addNamedRow, DeleteRow, goOnWith, Nothing, OtherFields, useLines, ViewField } from './pieces.tsx'
 import styles from './views.module.css'
 
 export default function ListView(props: TableViewProps) {
@@ -14,7 +14,7 @@ export default function ListView(props: TableViewProps) {
   return (
     <div className={styles.scroll}>
       {draw((row) => (
-        <article key={row.id} data-row={row.id} className={styles.tile}>
+        <article key={row.id} data-row={row.id} className={styles.tile} onKeyDown={goOnWith(row.id, add)}>
           <div className={styles.title}>{title && <ViewField row={row} column={title} {...actions} />}</div>
           <div className={styles.fields}>
             <OtherFields row={row} columns={schema.columns} title={title} {...actions} />

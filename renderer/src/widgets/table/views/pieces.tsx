@@ -1,7 +1,8 @@
 // What the views of a table have in common.
-import { type ReactNode, useMemo, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useMemo, useState } from 'react'
 import { emptyFieldValue } from '../../../../../shared/fieldTypes.ts'
 import type { SelectOption, TableColumn, TableRow } from '../../../../../shared/records/table.ts'
+import { typeIntoNext } from '../../../lib/earlyKeys.ts'
 import { Button } from '../../../lib/kit/Button.tsx'
 import { EmptyState } from '../../../lib/kit/EmptyState.tsx'
 import { SelectField } from '../../../lib/kit/Field.tsx'
@@ -55,12 +56,13 @@ export const DeleteRow = ({ id, deleteRow }: { id: string } & Pick<TableViewProp
   <IconButton small iconSize={14} icon="close" label="Delete row" className={styles.delete} onClick={() => deleteRow(id)} />
 )
 
-interface NothingProps extends Pick<TableViewProps, 'addRow'> {
+interface NothingProps {
   icon: string
   title: string
   button?: string
   /** Makes what the view lacks. */
   mend?: { label: string; run: () => unknown }
+  addRow: () => unknown
   children?: ReactNode
 }
 export const Nothing = ({ icon, title, button = 'Add a row', mend, addRow, children }: NothingProps) => (
@@ -110,16 +112,29 @@ function reveal(element: Element) {
   }
 }
 
+/** The row that was added last. */
+let newest = ''
+
 /** A new row is there to be written in: its name takes the keyboard. Rows are marked with `data-row`. */
-export const addNamedRow = (addRow: TableViewProps['addRow']) => async () => {
-  const row = await addRow()
-  requestAnimationFrame(() => {
-    const card = row && document.querySelector(`[data-row="${row.id}"]`)
-    if (!card) return
-    reveal(card)
-    card.querySelector<HTMLElement>('input, textarea')?.focus({ preventScroll: true })
+export const addNamedRow = (addRow: TableViewProps['addRow']) => () =>
+  typeIntoNext(async () => {
+    const row = await addRow()
+    if (!row) return null
+    newest = row.id
+    requestAnimationFrame(() => {
+      const card = document.querySelector(`[data-row="${row.id}"]`)
+      if (!card) return
+      reveal(card)
+      card.querySelector<HTMLElement>('input, textarea')?.focus({ preventScroll: true })
+    })
+    return row
   })
-  return row
+
+/** Who writes a list goes on in the next row, as in the grid: around the table the next name would be commands. */
+export const goOnWith = (id: string, add: () => unknown) => (event: KeyboardEvent) => {
+  const { target, key, shiftKey, nativeEvent } = event
+  const isName = target instanceof HTMLInputElement && target === event.currentTarget.querySelector('input, textarea')
+  if (id === newest && key === 'Enter' && !shiftKey && !nativeEvent.isComposing && isName && target.value.trim()) add()
 }
 
 /** Rows below the heads of their groups, or the rows alone. Long lists grow as their end comes into sight. */

@@ -1,4 +1,5 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { TableColumn, TableRow } from '../../../../../shared/records/table.ts'
 import { formatFullDay } from '../../../lib/dates.ts'
@@ -20,18 +21,16 @@ const columns: TableColumn[] = [
   { id: 'to', type: 'date', label: 'To', config: {} },
 ]
 const row = (id: string, cells: object) => ({ id, cells: { name: id, ...cells } }) as unknown as TableRow
+const fakes = () => ({ setViewConfig: vi.fn(), readCell: vi.fn(), deleteRow: vi.fn(), addColumns: vi.fn() })
 const show = (View: typeof KanbanView, rows: TableRow[], more: Partial<TableViewProps> = {}) => {
   const props: TableViewProps = {
     schema: { columns },
     rows,
     groups: null,
     config: {},
-    setViewConfig: vi.fn(),
     commitCell: vi.fn(),
-    readCell: vi.fn(),
-    deleteRow: vi.fn(),
     addRow: vi.fn(async () => undefined),
-    addColumns: vi.fn(),
+    ...fakes(),
     ...more,
   }
   render(<View {...props} />)
@@ -64,7 +63,7 @@ test('a card carried to another lane gives its row that option; one whose option
 test.each([
   ['List', ListView],
   ['Cards', CardView],
-])('%s: the rows of a group stand below its head, which closes it', (_, View) => {
+])('%s: the rows of a group stand below its head, which closes it', async (_, View) => {
   const rows = [row('Clay', {}), row('Tea', { state: 'on' })]
   const groups = groupRows(rows, columns[1] as TableColumn, 'asc')
   const group = { columnId: 'state', collapsed: ['∅'], direction: 'asc' as const }
@@ -76,7 +75,38 @@ test.each([
   // A new row belongs there.
   fireEvent.click(screen.getByRole('button', { name: /New row|Add a row/ }))
   const opened = [{ group: { ...group, collapsed: [] } }]
-  expect(vi.mocked(setViewConfig).mock.calls).toEqual([opened, opened])
+  await vi.waitFor(() => expect(vi.mocked(setViewConfig).mock.calls).toEqual([opened, opened]))
+})
+
+test.each([
+  ['List', ListView],
+  ['Kanban', KanbanView],
+])('%s: names are typed one after the other, each in a row of its own', async (_, View) => {
+  let rows = [row('Clay', { name: 'Clay' })]
+  const commitCell = vi.fn((id: string, column: string, name: unknown) => {
+    rows = rows.map((one) => (one.id === id ? row(id, { [column]: name }) : one))
+  })
+  const props = { schema: { columns }, groups: null, config: {}, commitCell, ...fakes() }
+  const addRow = vi.fn(async () => {
+    rows = [...rows, row(`new${rows.length}`, { name: '' })]
+    rerender(<View {...props} addRow={addRow} rows={rows} />)
+    return rows.at(-1)
+  })
+  const { rerender } = render(<View {...props} addRow={addRow} rows={rows} />)
+  fireEvent.click(screen.getAllByRole('button', { name: /New row|Add/ })[0] as HTMLElement)
+  for (const name of ['Tea', 'Rope']) {
+    await vi.waitFor(() => expect(document.activeElement).toBe(screen.getAllByRole('textbox', { name: 'Name' }).at(-1)))
+    await userEvent.keyboard(`${name}{Enter}`)
+  }
+  await vi.waitFor(() => expect(document.activeElement).toHaveProperty('value', ''))
+  await userEvent.keyboard('{Enter}')
+  expect([commitCell.mock.calls.map(([id, , name]) => [id, name]), addRow.mock.calls.length]).toEqual([
+    [
+      ['new1', 'Tea'],
+      ['new2', 'Rope'],
+    ],
+    3,
+  ])
 })
 
 test('a row stands on the day that its cell shows, and a row added on a day holds that day', () => {
