@@ -94,8 +94,12 @@ test('a theme restyles titles and text, and nothing else', () => {
     own,
   ])
   const mine = (color: string) => ({ ...text('t', 'Mine'), paragraphs: [{ runs: [{ text: 'Mine', color }] }] })
-  const [restyled] = changeTheme({ ...deck, slides: [slide([mine('#1c1917'), mine('#ff0000')])] }, midnight).slides
-  expect(restyled?.elements).toMatchObject([mine(midnight.textColor), mine('#ff0000')])
+  const [restyled] = changeTheme({ ...deck, slides: [slide([mine('#1c1917'), mine('#ff0000'), mine('#6d5dfc')])] }, midnight).slides
+  expect(restyled?.elements).toMatchObject([mine(midnight.textColor), mine('#ff0000'), mine(midnight.accent)])
+  // White on a bar of its own colour is white there in every theme.
+  const bar = { ...shape('bar', 0, 0), w: 900, h: 900, z: 0 }
+  const dressed = changeTheme({ ...deck, theme: 'bold', slides: [slide([bar, mine('#ffffff')])] }, midnight).slides
+  expect(dressed[0]?.elements).toMatchObject([bar, mine('#ffffff')])
   expect([resolveTheme('none'), resolveTheme(undefined)]).toEqual([BUILTIN_THEMES[0], BUILTIN_THEMES[0]])
 })
 

@@ -1,5 +1,5 @@
 // The looks a deck can have. The first one is that of a new deck.
-import type { SlideDeck, SlideElement, SlideTheme } from './types.ts'
+import type { Slide, SlideDeck, SlideElement, SlideTheme } from './types.ts'
 
 const SANS = 'Inter, system-ui, sans-serif'
 
@@ -63,16 +63,30 @@ export const applyThemeToDeck = (deck: SlideDeck, next: SlideTheme): SlideDeck =
   })),
 })
 
+/** It has the colour of a shape behind it, which no theme changes. */
+const standsOnShape = ({ elements }: Slide, { x, y, w, h, z }: SlideElement): boolean =>
+  elements.some(
+    (one) =>
+      one.type === 'shape' &&
+      one.fill?.type !== 'none' &&
+      one.z <= z &&
+      one.x <= x &&
+      one.y <= y &&
+      one.x + one.w >= x + w &&
+      one.y + one.h >= y + h,
+  )
+
 /** What the user wrote in a colour of the old theme goes on being readable in the next one. */
 export function changeTheme(deck: SlideDeck, next: SlideTheme): SlideDeck {
   const old = resolveTheme(deck.theme)
   const colours = new Map([
+    [old.accent, next.accent],
     [old.bodyStyle.color, next.bodyStyle.color],
     [old.titleStyle.color, next.titleStyle.color],
     [old.textColor, next.textColor],
   ])
-  const recolour = (element: SlideElement): SlideElement =>
-    element.type !== 'text' || element.styleRole || element.fill?.type === 'solid'
+  const recolour = (slide: Slide, element: SlideElement): SlideElement =>
+    element.type !== 'text' || element.styleRole || element.fill?.type === 'solid' || standsOnShape(slide, element)
       ? element
       : {
           ...element,
@@ -84,6 +98,6 @@ export function changeTheme(deck: SlideDeck, next: SlideTheme): SlideDeck {
             }),
           })),
         }
-  const slides = deck.slides.map((slide) => ({ ...slide, elements: slide.elements.map(recolour) }))
+  const slides = deck.slides.map((slide) => ({ ...slide, elements: slide.elements.map((element) => recolour(slide, element)) }))
   return applyThemeToDeck({ ...deck, slides }, next)
 }

@@ -97,6 +97,40 @@ test('a number field clamps, restores what is no number, and steps by the arrows
   expect(onChange.mock.calls.flat()).toEqual([1, 22, 90])
 })
 
+function Angles({ onTurn }: { onTurn: (what: string) => void }) {
+  const [angles, setAngles] = useState<Readonly<Record<string, number>>>({ left: 0, right: 0 })
+  const [chosen, choose] = useState('left')
+  const turn = (angle: number) => {
+    onTurn(`${chosen} ${angle}`)
+    setAngles({ ...angles, [chosen]: angle })
+  }
+  return (
+    <>
+      <BarNumberInput label="Rotation" value={angles[chosen]} onChange={turn} />
+      <button
+        type="button"
+        onPointerDown={() => {
+          choose('right')
+          // A canvas takes the keyboard at once.
+          if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+        }}
+      >
+        Right
+      </button>
+    </>
+  )
+}
+test('a figure that is typed belongs to what was chosen then, also when a press beside the field chooses another thing', () => {
+  const onTurn = vi.fn()
+  render(<Angles onTurn={onTurn} />)
+  const field = screen.getByRole<HTMLInputElement>('textbox')
+  act(() => field.focus())
+  fireEvent.change(field, { target: { value: '30' } })
+  fireEvent.pointerDown(screen.getByText('Right'))
+  expect(onTurn.mock.calls.flat()).toEqual(['left 30'])
+  expect(field.value).toBe('0')
+})
+
 test('a field of the bar leads back to where the hand was before the bar, and Escape keeps nothing of what was typed', () => {
   const onChange = vi.fn()
   const tab = {

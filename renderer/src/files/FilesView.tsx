@@ -81,11 +81,16 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
       await showEntry(folder)
       setRenaming(folder.id)
     })
+  /** What is added lies in the folder, and would not be seen in the Trash. */
+  const inFolder = (add: () => void) => () => {
+    setInTrash(false)
+    add()
+  }
   const adding = {
-    newFolder: () => attempt(newFolder(), 'The folder was not made'),
-    addFiles: () => attempt(store.importFiles(), 'The files were not added'),
-    importFolder: () => attempt(store.importFolder(), 'The folder was not imported'),
-    addDocument: () => setFiling(true),
+    newFolder: inFolder(() => attempt(newFolder(), 'The folder was not made')),
+    addFiles: inFolder(() => attempt(store.importFiles(), 'The files were not added')),
+    importFolder: inFolder(() => attempt(store.importFolder(), 'The folder was not imported')),
+    addDocument: inFolder(() => setFiling(true)),
   }
   const onName = useCallback(
     (id: string, name: string) => attempt(useFilesViewStore.getState().rename(id, name), 'The name was not changed'),

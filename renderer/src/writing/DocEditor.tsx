@@ -57,8 +57,11 @@ const PAGE_VIEW = 'ombrix.doc.pageView'
 const RULER = 'ombrix.doc.ruler'
 const PINNED = 'ombrix.doc.pinnedPanels'
 
-/** A version that takes the place of the text begins a new editor, and its list of versions must not vanish with the old one. */
-let lastPane: { documentId: string; pane: string | null } | undefined
+/**
+ * A version that takes the place of the text begins a new editor, and its list of versions must not vanish with the old one. On a desk a pane
+ * covers the text, so that one opened elsewhere would hide it there.
+ */
+let lastPane: { documentId: string; onDesk: boolean; pane: string | null } | undefined
 /** Documents in which changes are suggested: whoever comes back to one goes on with it. */
 const suggestedIn = new Set<string>()
 
@@ -158,10 +161,10 @@ export function DocEditor(props: DocEditorProps) {
     setRulerState(on)
     writeStored(RULER, on)
   }, [])
-  const [pane, setPane] = useState(() => (lastPane?.documentId === documentId ? lastPane.pane : null))
+  const [pane, setPane] = useState(() => (lastPane?.documentId === documentId && lastPane.onDesk === onDesk ? lastPane.pane : null))
   useEffect(() => {
-    lastPane = { documentId, pane }
-  }, [documentId, pane])
+    lastPane = { documentId, onDesk, pane }
+  }, [documentId, onDesk, pane])
   const [find, setFind] = useState<FindRequest | null>(null)
   const [dialog, setDialog] = useState<DocDialog | 'shortcuts' | null>(null)
   const [focusMode, setFocusMode] = useState(false)

@@ -294,6 +294,21 @@ test('a table that was pasted as a suggestion goes again with all others, and st
   expect([settled('rejectAllChanges'), settled('acceptAllChanges')]).toEqual(['Prices|Terms', 'Prices|Peony||Terms'])
 })
 
+test('a section that was moved as a suggestion leaves nothing behind where it is refused', () => {
+  const editor = write()
+  const text = '<h2>One</h2><ul><li><p>a</p></li><li><p>b</p></li></ul><h2>Two</h2><p>c</p>'
+  editor.commands.setContent(text)
+  editor.commands.setSuggesting(true)
+  editor.commands.setTextSelection({ from: 1, to: 14 })
+  const { dom } = editor.view.serializeForClipboard(editor.state.selection.content())
+  editor.commands.deleteSelection()
+  editor.commands.setTextSelection(editor.state.doc.content.size - 1)
+  editor.view.pasteHTML(dom.innerHTML)
+  expect(editor.getText().split(/\n+/)).toEqual(['One', 'a', 'b', 'Two', 'c', 'One', 'a', 'b', ''])
+  editor.commands.rejectAllChanges()
+  expect(editor.getHTML()).toBe(text)
+})
+
 const NOTES = '<p>Mill<sup data-footnote="Mill, then mill"></sup> road</p><p>The mill</p>'
 const notes = (editor: Editor) => [...editor.getHTML().matchAll(/data-footnote="([^"]*)"/g)].map(([, words]) => words)
 
@@ -644,6 +659,20 @@ test('whoever left a document while suggesting changes goes on suggesting there'
   expect(back.state()).toEqual(['true', true])
   fireEvent.click(back.button)
   expect(open('suggested').state()).toEqual(['false', false])
+})
+
+test('a pane stays with the place where it was opened: on a desk it would cover the text', () => {
+  const open = (onDesk: boolean) => {
+    cleanup()
+    render(<DocEditor documentId="d" title="Letter" body={{ type: 'doc', content: [] }} onDesk={onDesk} onChange={vi.fn()} />)
+  }
+  const isShown = () => screen.queryByTestId('doc-side-collapse') !== null
+  open(false)
+  fireEvent.click(screen.getByTestId('doc-side-open-outline'))
+  open(false)
+  expect(isShown()).toBe(true)
+  open(true)
+  expect(isShown()).toBe(false)
 })
 
 test('what is inserted from the menu goes behind chosen words', () => {

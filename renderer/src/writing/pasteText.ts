@@ -3,6 +3,7 @@ import type { Editor, JSONContent } from '@tiptap/core'
 import { tableNode } from '../../../shared/interchange/forms.ts'
 import { guessHeaderRow, looksTabular, splitTextRows } from '../../../shared/interchange/textRows.ts'
 import { MOST_CELLS } from '../lib/pastePayload/intoText.ts'
+import { pasteSlice } from '../lib/richText/pastedEnd.ts'
 
 /** True when the text was a grid and stands in the document now. */
 export function pasteRows(editor: Editor, text: string): boolean {
@@ -20,6 +21,7 @@ export function pasteWords(editor: Editor, text: string): boolean {
   const { $from } = view.state.selection
   const parsed = !$from.parent.type.spec.code && view.someProp('clipboardTextParser', (parse) => parse(text, $from, false, view))
   if (!parsed) return view.pasteText(text)
+  if (pasteSlice(view, parsed)) return true
   view.dispatch(view.state.tr.replaceSelection(parsed).scrollIntoView())
   return true
 }

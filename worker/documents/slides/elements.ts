@@ -24,6 +24,7 @@ import { fitPicture } from './fitPicture.ts'
 import { gradientName } from './gradients.ts'
 import { SINGLE_LINE, USUAL_LINE } from './lines.ts'
 import { outlinePoints } from './outlinePoints.ts'
+import { borderName } from './pictureBorders.ts'
 
 type Page = PptxGenJS.Slide
 type Of<T extends SlideElement['type']> = Extract<SlideElement, { type: T }>
@@ -56,6 +57,7 @@ const fillOf = (fill: Fill | undefined, opacity = 1, otherwise?: string) => {
   }
 }
 const seeThrough = (opacity = 1) => Math.round((1 - opacity) * 100)
+const dashOf = ({ style }: Border): 'dash' | 'sysDot' | 'solid' => (style === 'dashed' ? 'dash' : style === 'dotted' ? 'sysDot' : 'solid')
 const lineOf = (border: Border | undefined, opacity?: number) =>
   border && border.width > 0
     ? {
@@ -63,7 +65,7 @@ const lineOf = (border: Border | undefined, opacity?: number) =>
           color: hexColor(border.color) ?? '000000',
           width: points(border.width),
           transparency: seeThrough(opacity),
-          dashType: border.style === 'dashed' ? ('dash' as const) : border.style === 'dotted' ? ('sysDot' as const) : ('solid' as const),
+          dashType: dashOf(border),
         },
       }
     : {}
@@ -151,15 +153,26 @@ const runStart = ({ paragraphs }: Words, at: number) => {
 }
 
 async function addImage(page: Page, element: Of<'image'>, files: StoredPictures) {
-  const { src, alt, opacity = 1 } = element
+  const { src, alt, opacity = 1, border, cornerRadius = 0 } = element
   const picture = await fitPicture({ ...element, src: fileAddressOf(src) }, files)
   if (!picture) return
+  const round = cornerRadius / Math.min(picture.box.w, picture.box.h)
   page.addImage({
     ...placeOf(picture.box),
     ...frameOf(element),
     data: `image/${picture.type};base64,${Buffer.from(picture.data).toString('base64')}`,
     altText: xmlText(alt ?? ''),
     ...(opacity < 1 && { transparency: seeThrough(opacity) }),
+    ...(border &&
+      border.width > 0 && {
+        objectName: borderName({
+          color: hexColor(border.color) ?? '000000',
+          width: points(border.width),
+          dash: dashOf(border),
+          opacity,
+          round,
+        }),
+      }),
   })
 }
 

@@ -252,7 +252,7 @@ function pictureIn(
   thing: Xml,
   fill: Xml | undefined,
   placed: Box & Partial<Placed>,
-  { parts, around, layer, shortfall }: Reading,
+  { parts, around, layer, shortfall, unit }: Reading,
 ): Found[] {
   const id = childOf(fill, 'a:blip')?.attribs['r:embed']
   const target = parts.relations(layer).find((relation) => relation.id === id)?.target ?? ''
@@ -266,6 +266,7 @@ function pictureIn(
     'p:cNvPr',
   )?.attribs.descr
   const shadow = shadowOf(childOf(thing, 'p:spPr'))
+  const border = borderOf(thing, around.theme, unit)
   const opacity = (numberOf(at(fill, 'a:blip', 'a:alphaModFix'), 'amt') ?? 100_000) / 100_000
   const isRound = at(thing, 'p:spPr', 'a:prstGeom')?.attribs.prst === 'ellipse'
   return [
@@ -278,6 +279,7 @@ function pictureIn(
       ...(alt && { alt }),
       ...(opacity < 1 && { opacity: Math.max(0, opacity) }),
       ...(shadow && { shadow }),
+      ...(border && { border }),
       ...(isRound && { cornerRadius: Math.round(Math.max(placed.w, placed.h) / 2) }),
       ...(l + t + r + b > 0 && { crop: { l, t, r, b } }),
     },

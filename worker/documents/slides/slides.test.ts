@@ -103,7 +103,7 @@ test('a deck comes back with everything in its place', async () => {
         { runs: [{ text: 'c' }] },
       ),
     },
-    { type: 'image', src: square, alt: 'Sea' },
+    { type: 'image', src: square, alt: 'Sea', cornerRadius: 20, border: { color: '#112233', width: 4, style: 'dashed' } },
     {
       type: 'table',
       headerRow: true,
@@ -140,6 +140,7 @@ test('a deck comes back with everything in its place', async () => {
     { runs: [{ text: 'c' }] },
   ])
   expect(picture).toMatchObject({ x: 640, y: 410, w: 320, h: 80, alt: 'Sea', src: expect.stringMatching(/^data:image\/png;base64,/) })
+  expect(picture).toMatchObject({ border: { color: '#112233', width: 4, style: 'dashed' } })
   expect(table).toMatchObject({
     headerRow: true,
     accent: '#aabbcc',

@@ -10,6 +10,7 @@ import { hexColor, xmlText } from '../ooxml.ts'
 import type { StoredPictures } from '../pictures.ts'
 import { addElement, IN_H, IN_W } from './elements.ts'
 import { withGradients } from './gradients.ts'
+import { withPictureBorders } from './pictureBorders.ts'
 
 export interface SlidesFile {
   deck: SlideDeck
@@ -83,7 +84,9 @@ export async function writeSlides({ deck, title, files }: SlidesFile): Promise<U
       const heads = inFront(slide.elements).flatMap((element) =>
         element.type === 'table' && element.cells.some((row) => row.length) ? !!element.headerRow : [],
       )
-      parts[name] = strToU8(withoutOwnNames(withGradients(withHeadRows(withIndents(withSingleProperties(strFromU8(part))), heads))))
+      parts[name] = strToU8(
+        withoutOwnNames(withPictureBorders(withGradients(withHeadRows(withIndents(withSingleProperties(strFromU8(part))), heads)))),
+      )
     } else if (name === 'ppt/presentation.xml') parts[name] = strToU8(withOrderedLists(strFromU8(part)))
     else if (/^ppt\/notesSlides\/[^/]+\.xml$/.test(name)) parts[name] = strToU8(withNoteLines(strFromU8(part)))
   }

@@ -7,6 +7,7 @@ import { BarDropdownMenu } from './BarDropdownMenu.tsx'
 import { controlAttributes, useBarControl } from './barState.ts'
 import { undoBesideWork } from './menuKeys.ts'
 import type { BarControl, BarMenuItem } from './types.ts'
+import { useTypedFigure } from './useTypedFigure.ts'
 
 export interface BarSelectProps extends BarControl {
   value: string
@@ -137,6 +138,7 @@ export function BarNumberInput(props: BarNumberInputProps) {
     if (next === shown) setText(shownText)
     else onChange(next)
   }
+  const typed = useTypedFigure(commit, () => setText(shownText))
   /** It is kept already, or called off: losing the focus is no further word. */
   const leave = () => {
     isDone.current = true
@@ -168,6 +170,7 @@ export function BarNumberInput(props: BarNumberInputProps) {
   return (
     <span className={styles.number}>
       <input
+        {...typed}
         type="text"
         inputMode="decimal"
         placeholder="—"
@@ -182,7 +185,6 @@ export function BarNumberInput(props: BarNumberInputProps) {
           focus.remember(event)
           event.target.select()
         }}
-        onBlur={commit}
         onKeyDown={onKeyDown}
         {...controlAttributes(control, state, 'number')}
       />

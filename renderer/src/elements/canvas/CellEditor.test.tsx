@@ -1,11 +1,11 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { useState } from 'react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { useEffect, useState } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { BUILTIN_THEMES } from '../../../../shared/slides/themes.ts'
 import type { SlideTheme, TableElement } from '../../../../shared/slides/types.ts'
 import { TableTab } from '../strips/elementTabs.tsx'
 import { type ElementTools, ElementToolsProvider } from '../strips/tools.tsx'
-import { CellEditor, FIRST_CELL } from './CellEditor.tsx'
+import { CellEditor, FIRST_CELL, goOnInCell, hearCells } from './CellEditor.tsx'
 import { SlideCanvas } from './SlideCanvas.tsx'
 
 afterEach(cleanup)
@@ -13,6 +13,7 @@ afterEach(cleanup)
 function Table({ given, typed, onCells }: { given: TableElement; typed?: string; onCells: (cells: string[][]) => void }) {
   const [table, setTable] = useState(given)
   const [at, setAt] = useState(FIRST_CELL)
+  useEffect(() => hearCells((_, to) => setAt(to)), [])
   const set = (cells: string[][]) => {
     setTable({ ...table, cells })
     onCells(cells)
@@ -138,6 +139,11 @@ test('letters that are typed on a table go into the cell that was pressed, as lo
   fireEvent.pointerDown(pressed, { button: 0, clientX: 300, clientY: 70 })
   rerender(canvas(given.cells, 't'))
   expect(screen.getByRole('textbox').getAttribute('aria-label')).toBe('Row 2, column 2')
+  rerender(canvas(given.cells, null))
+  // A row that is added now is what one types in next.
+  act(() => goOnInCell('t', { r: 2, c: 0 }))
+  rerender(canvas([...given.cells, ['', '']], 't'))
+  expect(screen.getByRole('textbox').getAttribute('aria-label')).toBe('Row 3, column 1')
   rerender(canvas(given.cells, null))
   rerender(canvas(given.cells.slice(0, 1), 't'))
   expect(screen.getByRole('textbox').getAttribute('aria-label')).toBe('Row 1, column 1')

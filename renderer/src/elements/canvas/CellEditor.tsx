@@ -23,9 +23,16 @@ export function cellAt(frame: Element, { clientX: x, clientY: y }: { clientX: nu
   return { r, c }
 }
 
-const openTables = new Map<string, (to: CellPlace) => void>()
-/** Whoever is writing in this table goes on there, as in a row that was just added. */
-export const goOnInCell = (tableId: string, to: CellPlace): void => openTables.get(tableId)?.(to)
+type GoOn = (tableId: string, to: CellPlace) => void
+const canvases = new Set<GoOn>()
+/** What is typed next in this table belongs there, as in a row that was just added. */
+export const goOnInCell: GoOn = (tableId, to) => {
+  for (const goOn of canvases) goOn(tableId, to)
+}
+export function hearCells(goOn: GoOn): () => void {
+  canvases.add(goOn)
+  return () => void canvases.delete(goOn)
+}
 
 interface CellEditorProps {
   table: TableElement
@@ -39,14 +46,10 @@ interface CellEditorProps {
 
 export function CellEditor({ table, at: { r, c }, typed, onSet, onMove, onEnd }: CellEditorProps) {
   const field = useRef<HTMLTextAreaElement>(null)
-  const { id, cells, fontSize = 16 } = table
+  const { cells, fontSize = 16 } = table
   const leave = useRef(onEnd)
   leave.current = onEnd
   useEffect(() => hearLeaving(field.current, () => leave.current()), [])
-  useEffect(() => {
-    openTables.set(id, onMove)
-    return () => void openTables.delete(id)
-  }, [id, onMove])
   // biome-ignore lint/correctness/useExhaustiveDependencies: other words make other rows
   useLayoutEffect(() => {
     const own = field.current

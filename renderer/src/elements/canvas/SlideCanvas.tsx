@@ -1,5 +1,5 @@
 // The surface on which elements are edited. It keeps nothing of the slide: every change goes back to whoever shows it.
-import { type ReactNode, type PointerEvent as ReactPointerEvent, useRef, useState } from 'react'
+import { type ReactNode, type PointerEvent as ReactPointerEvent, useEffect, useRef, useState } from 'react'
 import { boxOf, endsOf, inFront } from '../../../../shared/slides/arrange.ts'
 import { slideInk } from '../../../../shared/slides/ink.ts'
 import { emptyWords } from '../../../../shared/slides/shapeWords.ts'
@@ -10,7 +10,7 @@ import { ElementView, type ElementViewProps } from '../view/ElementView.tsx'
 import type { Marks } from '../view/MarkedText.tsx'
 import { slideBackground, useSlideFonts } from '../view/SlideView.tsx'
 import { WordsField } from '../words/WordsField.tsx'
-import { CellEditor, cellAt, FIRST_CELL } from './CellEditor.tsx'
+import { CellEditor, cellAt, FIRST_CELL, hearCells } from './CellEditor.tsx'
 import { HANDLES, type Handle, type SlideCanvasProps } from './canvasProps.ts'
 import { clickedBox, startDrag, startLineEnd, startMarquee, startResize, type ToLogical } from './gestures.ts'
 import styles from './SlideCanvas.module.css'
@@ -29,6 +29,7 @@ export function SlideCanvas(props: SlideCanvasProps) {
   const [marquee, setMarquee] = useState<Box | null>(null)
   /** Pressed or written in last. */
   const [lastCell, setLastCell] = useState({ tableId: '', at: FIRST_CELL })
+  useEffect(() => hearCells((tableId, at) => setLastCell({ tableId, at })), [])
   const scale = width / logicalW
   useSlideFonts(slide, theme)
 

@@ -1,6 +1,6 @@
 // The strips that belong to one selected element of a type.
 import { SERIES_CHARTS, type SeriesChartType } from '../../../../shared/charts/series.ts'
-import { heightOfCropped } from '../../../../shared/slides/paint.ts'
+import { heightOfCropped, isCropped } from '../../../../shared/slides/paint.ts'
 import { withCells } from '../../../../shared/slides/tables.ts'
 import type { Border, Fill, ImageElement, SlideChart, TableElement } from '../../../../shared/slides/types.ts'
 import {
@@ -188,7 +188,14 @@ export function ImageTab() {
         onClick={() => void replacePicture(host, element)}
         testid={`${name}-replace`}
       />
-      <BarSelect label="How the image fills its frame" value={fit} options={FITS} width={140} onChange={(next) => patch({ fit: next })} />
+      <BarSelect
+        label="How the image fills its frame"
+        value={fit}
+        options={FITS}
+        width={140}
+        onChange={(next) => patch({ fit: next })}
+        {...(isCropped(crop) && { disabled: true, disabledReason: 'What is left of a cropped image fills its frame.' })}
+      />
       <BarToggle
         icon={lockAspect ? 'lock' : 'lock_open'}
         label="Lock aspect ratio"

@@ -68,5 +68,12 @@ test('a line that is moved up leaves the others as they are', () => {
   select(1)
   view.pasteHTML(dom.innerHTML)
   expect(paragraphsOf(view.state.doc)).toEqual([line('Soup', 'bullet'), line('Menu'), line('Bread', 'bullet')])
+  // Both points, to the end of the second: they don't take the line that they come before.
+  view.updateState(EditorState.create({ doc, plugins: view.state.plugins }))
+  select(7, 18)
+  const both = view.serializeForClipboard(view.state.selection.content()).dom.innerHTML
+  select(1)
+  view.pasteHTML(both)
+  expect(paragraphsOf(view.state.doc).slice(0, 3)).toEqual([line('Soup', 'bullet'), line('Bread', 'bullet'), line('Menu')])
   view.destroy()
 })

@@ -61,19 +61,31 @@ function inTurn<T>(id: string, run: () => Promise<T>): Promise<T> {
   return turn
 }
 
-/** The revisions that editors of this window wrote one upon the other, and the one that they began with. */
-const ownRuns = new Map<string, { from: number; to: number }>()
+/** Revisions that editors of this window wrote one upon the other: nothing of them came from elsewhere. */
+interface OwnRun {
+  /** The revision that they began with, and its body where that is known. */
+  from: number
+  base: unknown
+  to: number
+}
+const ownRuns = new Map<string, OwnRun>()
+/** Their first bodies stay in memory. */
+const MOST_RUNS = 30
 
-async function writeBody(id: string, body: unknown, rev: number): Promise<DocumentSave> {
-  const saved = await api.documents.updateBody(id, body, rev)
+async function writeBody(id: string, body: unknown, { from, base }: Omit<OwnRun, 'to'>): Promise<DocumentSave> {
+  const saved = await api.documents.updateBody(id, body, from)
+  if (!saved.ok) return saved
   const run = ownRuns.get(id)
-  if (saved.ok) ownRuns.set(id, { from: run?.to === rev ? run.from : rev, to: saved.doc.bodyRev })
+  const { bodyRev: to } = saved.doc
+  ownRuns.delete(id)
+  ownRuns.set(id, run?.to === from ? { ...run, to } : { from, base, to })
+  for (const oldest of [...ownRuns.keys()].slice(0, -MOST_RUNS)) ownRuns.delete(oldest)
   return saved
 }
-/** Whatever tells the later revision from the earlier one was written in this window's editors; nothing of it came from elsewhere. */
-export function isAllWrittenHere(id: string, earlier: number, later: number): boolean {
+/** Those that led to this revision. */
+export function readOwnRun(id: string, to: number): Omit<OwnRun, 'to'> | null {
   const run = ownRuns.get(id)
-  return run !== undefined && run.from <= earlier && earlier < later && later === run.to
+  return run?.to === to ? { from: run.from, base: plainBody(run.base) } : null
 }
 
 const titleOf = (title: string) => title || 'Untitled'
@@ -258,7 +270,9 @@ export class DocumentSaver {
         if (body === this.#refused) return
         let answer: DocumentSave
         try {
-          answer = await inTurn(this.id, () => writeBody(this.id, body instanceof ReadyBody ? body.sent : body, this.#rev))
+          answer = await inTurn(this.id, () =>
+            writeBody(this.id, body instanceof ReadyBody ? body.sent : body, { from: this.#rev, base: this.#base }),
+          )
         } catch (error) {
           console.error('[documents.saveBody] persist failed', error)
           this.#tell({ saving: false, failed: true })

@@ -135,6 +135,13 @@ interface Block {
   /** The room for page ends that stands before it, and in it. */
   above: number
   room: number
+  isBlankEnd: boolean
+}
+
+/** The line to write on at the end begins no page before something stands in it: paper has none for it. */
+const isBlankEnd = (doc: Node, child: number): boolean => {
+  const node = doc.child(child)
+  return child > 0 && child === doc.childCount - 1 && node.type.name === 'paragraph' && !node.childCount
 }
 
 /** The blocks as they are drawn. Cursors between blocks and the like belong to none. */
@@ -155,7 +162,7 @@ export function* blocksIn(view: EditorView): Generator<Block> {
       if (element.classList.contains('ProseMirror-widget') || element.classList.contains('ProseMirror-gapcursor')) continue
       if (child >= state.doc.childCount) return
       const node = state.doc.child(child)
-      yield { element, node, child, position, above, room }
+      yield { element, node, child, position, above, room, isBlankEnd: isBlankEnd(state.doc, child) }
       position += node.nodeSize
       child++
     }
@@ -171,6 +178,7 @@ export function keepsLayout(view: EditorView, { doc: before, breaks }: Laid, siz
   let last = doc.childCount - 1
   while (last > first && before.child(last) === doc.child(last)) last--
   if (first !== last || before.child(first).type !== doc.child(first).type) return false
+  if (isBlankEnd(before, first) !== isBlankEnd(doc, first)) return false
   // They stand elsewhere on the page.
   if (notesIn(before.child(first)).join('\n') !== notesIn(doc.child(first)).join('\n')) return false
   let position = 0
@@ -206,7 +214,8 @@ export function firstChange(before: Node, doc: Node): number {
   const most = Math.min(before.childCount, doc.childCount)
   let first = 0
   while (first < most && before.child(first) === doc.child(first)) first++
-  return Math.min(first, Math.max(0, doc.childCount - 1))
+  // What was the last block is it no longer.
+  return Math.max(0, Math.min(first, before.childCount - 1, doc.childCount - 1))
 }
 
 /** No text has as many headings below each other. */
@@ -376,7 +385,7 @@ class PagesLayout {
         const top = block.element.offsetTop - block.above
         if (block.node.type.name === 'table') this.#breakTable(block, top)
         else if (block.node.type.name === 'tableOfContents') this.#breakContents(block, top)
-        else this.#breakBlock(block, top, (size, index) => missing.push({ block, size, index }))
+        else if (!block.isBlankEnd) this.#breakBlock(block, top, (size, index) => missing.push({ block, size, index }))
         this.#headings = isHeading(block.node)
           ? { block, top, ...this.#headings, notes: [...(this.#headings?.notes ?? []), ...notesIn(block.node)] }
           : null

@@ -264,9 +264,10 @@ function joinBack(tr: Transaction, at: number): void {
     place = $at.before(level)
     depth++
   }
-  if (fitsOnto(tr.doc, place, depth)) tr.join(place, depth)
-  else if (!tr.doc.nodeAt(at)?.content.size && $at.parent.childCount > 1) tr.delete(at, at + (tr.doc.nodeAt(at)?.nodeSize ?? 0))
-  else tr.setNodeAttribute(at, 'added', null)
+  if (fitsOnto(tr.doc, place, depth)) return void tr.join(place, depth)
+  const { length } = tr.steps
+  if (!tr.doc.nodeAt(at)?.content.size) removeWhole(tr, at)
+  if (tr.steps.length === length) tr.setNodeAttribute(at, 'added', null)
 }
 
 /** Nothing of its words stays; a break or a picture that nobody struck does. */

@@ -26,22 +26,31 @@ export function SelectionTools() {
   const [capture, setCapture] = useState<StyleCapture | null>(null)
   useEffect(() => {
     let isPressed = false
+    let isDragged = false
     let frame = 0
     const look = () => {
       cancelAnimationFrame(frame)
-      frame = requestAnimationFrame(() => setShown(!isPressed && !editor.isDestroyed && hasMarkedWords(editor)))
+      frame = requestAnimationFrame(() => setShown(!isPressed && !isDragged && !editor.isDestroyed && hasMarkedWords(editor)))
     }
     const onPress = (event: PointerEvent) => {
       isPressed =
         event.type === 'pointerdown' && event.target instanceof Node && !editor.isDestroyed && editor.view.dom.contains(event.target)
       look()
     }
+    // Words that are dragged can be dropped right below.
+    const onDrag = (event: DragEvent) => {
+      isDragged = event.type === 'dragstart'
+      look()
+    }
     const presses = ['pointerdown', 'pointerup', 'pointercancel'] as const
+    const drags = ['dragstart', 'drop', 'dragend'] as const
     for (const name of presses) addEventListener(name, onPress, true)
+    for (const name of drags) addEventListener(name, onDrag, true)
     for (const name of ['transaction', 'focus', 'blur'] as const) editor.on(name, look)
     return () => {
       cancelAnimationFrame(frame)
       for (const name of presses) removeEventListener(name, onPress, true)
+      for (const name of drags) removeEventListener(name, onDrag, true)
       for (const name of ['transaction', 'focus', 'blur'] as const) editor.off(name, look)
     }
   }, [editor])
