@@ -1,8 +1,8 @@
 // The marks above a page: margins, columns, guides, what text keeps clear of, and how stories run from frame to frame.
+import { wrapBox } from '../../../../shared/design/flow/reflow.ts'
 import { baselines, columnBoxes, marginBox } from '../../../../shared/design/grid.ts'
 import { isTextFrame } from '../../../../shared/design/threads.ts'
 import type { DesignBody, DesignElement } from '../../../../shared/design/types.ts'
-import { boxOf } from '../../../../shared/slides/arrange.ts'
 import type { SlideElement } from '../../../../shared/slides/types.ts'
 import styles from './page.module.css'
 
@@ -21,7 +21,6 @@ export interface LayoutOverlayProps {
 
 const LEAST_SCALE = 0.01
 const LEAST_LINE = 0.5
-const STANDOFF = 12
 const MARK = 14
 const PORT = 10
 
@@ -43,9 +42,8 @@ export function LayoutOverlay({ design, elements, scale, show, storyId, onRemove
       {show.wrap &&
         (elements as readonly DesignElement[]).map((element) => {
           if (element.wrap?.mode !== 'square') return null
-          const { x, y, w, h } = boxOf(element as SlideElement)
-          const by = element.wrap.offset ?? STANDOFF
-          return <i key={element.id} className={styles.wrap} style={{ left: x - by, top: y - by, width: w + 2 * by, height: h + 2 * by }} />
+          const { x, y, w, h } = wrapBox(element as SlideElement, element.wrap.offset)
+          return <i key={element.id} className={styles.wrap} style={{ left: x, top: y, width: w, height: h }} />
         })}
       {storyId && <Threads frames={frames.filter((frame) => frame.storyId === storyId)} line={line} />}
       {frames.map(({ id, x, y, storyOrder }) => (

@@ -1,7 +1,7 @@
 // Fields of the panels: a short name before, a number or a choice behind it.
 import { type ReactNode, useEffect, useState } from 'react'
 import { evaluateUnitExpression } from '../../../../shared/draw/ops/units.ts'
-import { undoBesideWork } from '../../editorKit/index.ts'
+import { undoBesideWork, useTypedFigure } from '../../editorKit/index.ts'
 import styles from './panels.module.css'
 
 interface NumberFieldProps {
@@ -44,17 +44,18 @@ export function NumberField({
     setText(String(next))
     if (next !== value) onChange(next)
   }
+  const typed = useTypedFigure(commit, () => setText(shown))
   return (
     <label className={styles.number}>
       {label}
       <input
+        {...typed}
         className="zv-field"
         inputMode="decimal"
         value={text}
         disabled={disabled}
         onChange={(event) => setText(event.target.value)}
         onFocus={(event) => event.target.select()}
-        onBlur={commit}
         onKeyDown={(event) => {
           event.stopPropagation()
           if (text === shown && undoBesideWork(event.nativeEvent, true)) return

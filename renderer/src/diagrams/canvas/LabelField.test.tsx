@@ -84,6 +84,32 @@ test.each([
   expect(written?.cells?.[1]?.[1] ?? written?.label).toBe(expected)
 })
 
+test('Tab leads from cell to cell and into new rows, never back over the first one; an empty row is none', () => {
+  const node = { id: 'a', shape: 'table-2x2', cells: [['a', 'b']] }
+  const session = new DiagramSession(normalizeBody({ nodes: [node] }), { readOnly: false, onChange: () => undefined })
+  const view = { session, stage: { routes: new Map() } } as unknown as DiagramView
+  const write = (value: string | null, shiftKey = false) => {
+    const { editing } = session.state
+    if (!editing) return
+    const { unmount } = render(<LabelField view={view} editing={editing} />)
+    if (value !== null) fireEvent.change(screen.getByRole('textbox'), { target: { value } })
+    fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Tab', shiftKey })
+    unmount()
+  }
+  session.edit({ node: 'a', cell: [0, 1] })
+  write('B')
+  write('c', true)
+  write('b')
+  for (const value of [null, 'd', null, null]) write(value)
+  expect([session.page.nodes[0]?.cells, session.state.editing]).toEqual([
+    [
+      ['a', 'b'],
+      ['c', 'd'],
+    ],
+    null,
+  ])
+})
+
 test('what others write in the same label comes into the field, and a shape that they delete stays with the words', async () => {
   const node = { id: 'a', x: 0, y: 0, label: 'Tea', shape: 'process', color: '#2563eb' }
   const body = normalizeBody({ nodes: [node, { ...node, id: 'b' }], edges: [] })

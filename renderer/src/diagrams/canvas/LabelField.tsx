@@ -187,17 +187,22 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
   }, [text, place])
   if (!place) return null
 
-  const nextCell = () => {
-    if ('edge' in editing || !editing.cell) return
-    const node = view.nodeAt(editing.node)
-    if (!node) return
-    const { rows, cols } = tableDims(node)
-    const at = (editing.cell[0] * cols + editing.cell[1] + 1) % (rows * cols)
-    session.edit({ node: editing.node, cell: [Math.floor(at / cols), at % cols] })
-  }
   const end = () => {
     session.edit(null)
     session.justWritten = editing
+  }
+  /** From the last cell into a new row, which is there once something is written in it. */
+  const goToCell = (by: 1 | -1) => {
+    if ('edge' in editing || !editing.cell) return end()
+    const node = session.page.nodes.find(({ id }) => id === editing.node)
+    if (!node) return end()
+    const { rows, cols } = tableDims(node)
+    const [row, column] = editing.cell
+    const next = row * cols + column + by
+    const isFilled = row < rows && !!node.cells?.[row]?.some((text) => text.trim())
+    const height = Math.max(rows, row + 1) + (isFilled && rows < DIAGRAM_LIMITS.rows ? 1 : 0)
+    if (next < 0 || next >= height * cols) return end()
+    session.edit({ node: node.id, cell: [Math.floor(next / cols), next % cols] })
   }
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()
@@ -213,8 +218,7 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
     if (event.key === 'Tab') {
       event.preventDefault()
       commit()
-      if ('node' in editing && editing.cell) nextCell()
-      else end()
+      goToCell(event.shiftKey ? -1 : 1)
     } else if (event.key === 'Escape' || (event.key === 'Enter' && !event.shiftKey)) {
       event.preventDefault()
       commit()

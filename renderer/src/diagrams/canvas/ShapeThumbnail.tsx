@@ -5,6 +5,7 @@ import type { ShapeDefinition } from '../../../../shared/diagrams/shapes/kit.ts'
 import { resolveNodeStyle } from '../../../../shared/diagrams/styles.ts'
 import { partPaint } from '../../../../shared/diagrams/svg/node.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import styles from './canvas.module.css'
 
 const GREY = '#475569'
 
@@ -26,6 +27,7 @@ export function ShapeThumbnail({ shape, size = 34, themeId }: { shape: ShapeDefi
     return <SymbolIcon name={shape.icon ?? (shape.special === 'text' ? 'title' : 'crop_free')} size={Math.round(size * 0.65)} />
   return (
     <svg
+      className={styles.thumbnail}
       width={w + 4}
       height={h + 4}
       viewBox={`${fmt((-2 * shape.w) / w)} ${fmt((-2 * shape.h) / h)} ${fmt(shape.w * (1 + 4 / w))} ${fmt(shape.h * (1 + 4 / h))}`}

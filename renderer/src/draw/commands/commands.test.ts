@@ -54,10 +54,13 @@ test('a line keeps its own width and colour when one field of many is changed', 
   expect(strokes()).toEqual([{ ...thin, dash: [3, 2] }, { ...thick, dash: [30, 20] }, undefined])
   hand.studio.run('object.strokePatch', { paint: solid('#0000ff') })
   expect(strokes()).toMatchObject([{ width: 1 }, { width: 10 }, { width: 2, paint: solid('#0000ff') }])
+  // Dashes go by the width of their line.
+  hand.studio.run('object.strokePatch', { width: 5 })
+  expect(strokes()).toMatchObject([{ width: 5, dash: [15, 10] }, { width: 5, dash: [15, 10] }, { width: 5 }])
   // A key hands over its event.
   hand.studio.run('object.stroke', new KeyboardEvent('keydown'))
-  expect(strokes()).toMatchObject([{ width: 1 }, { width: 10 }, { width: 2 }])
-  expect([currentFill(hand.studio.get()), currentStroke(hand.studio.get())?.width]).toEqual([solid('#000000'), 2])
+  expect(strokes()).toMatchObject([{ width: 5 }, { width: 5 }, { width: 5 }])
+  expect([currentFill(hand.studio.get()), currentStroke(hand.studio.get())?.width]).toEqual([solid('#000000'), 5])
 })
 
 test('the colour of text reaches no shape that is selected with it', () => {

@@ -5,6 +5,7 @@ import { normPaint, normStroke } from '../../../../shared/draw/doc/paints.ts'
 import type { DrawNode, DrawPaint, DrawStroke, DrawText } from '../../../../shared/draw/doc/types.ts'
 import { isNumber, unit01 } from '../../../../shared/draw/doc/values.ts'
 import { reshapeObject } from '../../../../shared/draw/ops/reshape.ts'
+import { scaleStroke } from '../../../../shared/draw/ops/transform.ts'
 import { isObject } from '../../../../shared/records/common.ts'
 import { type DrawCommand, writableOnly } from '../core/commands.ts'
 import type { DrawEditor } from '../core/editor.ts'
@@ -58,7 +59,8 @@ function patched(stroke: DrawStroke | undefined, patch: StrokePatch): DrawStroke
   // Only a paint makes a line where there is none.
   if (!stroke && !patch.paint) return undefined
   const { dashed, ...fields } = patch
-  const made = { width: NEW_STROKE_WIDTH, ...stroke, ...fields } as DrawStroke
+  const sized = stroke?.width && fields.width ? scaleStroke(stroke, fields.width / stroke.width) : stroke
+  const made = { width: NEW_STROKE_WIDTH, ...sized, ...fields } as DrawStroke
   if (dashed === undefined) return normStroke(made)
   return normStroke({ ...made, dash: dashed ? [3 * made.width, 2 * made.width] : [] })
 }

@@ -2,6 +2,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { findDrawSize } from '../../../../shared/draw/doc/olderBody.ts'
 import type { DrawArtboard } from '../../../../shared/draw/doc/types.ts'
+import { useTypedFigure } from '../../editorKit/index.ts'
 import { useSavedText } from '../../lib/savedText.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import { USUAL_SIZES } from '../dialogs/artboardFigures.ts'
@@ -34,17 +35,18 @@ export function ArtboardNumberField({ name, label, value, min = -Infinity, max =
     setText(String(next))
     if (next !== value) onCommit(next)
   }
+  const typed = useTypedFigure(commit, () => setText(String(value)))
   return (
     <label className={styles.figure}>
       <span>{name}</span>
       <input
+        {...typed}
         type="text"
         inputMode="numeric"
         aria-label={label}
         value={text}
         onChange={(event) => setText(event.target.value)}
         onFocus={(event) => event.target.select()}
-        onBlur={commit}
         onKeyDown={(event) => {
           event.stopPropagation()
           if (event.key === 'Enter') backToWork(event.currentTarget)

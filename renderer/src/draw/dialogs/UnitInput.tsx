@@ -10,8 +10,9 @@ interface UnitInputProps {
   kind: UnitKind
   settings: DrawSettings
   onCommit: (value: number) => void
+  autoFocus?: boolean
 }
-export function UnitInput({ label, value, kind, settings, onCommit }: UnitInputProps) {
+export function UnitInput({ label, value, kind, settings, onCommit, autoFocus = false }: UnitInputProps) {
   const [typed, setTyped] = useState<string | null>(null)
   const [isWrong, setIsWrong] = useState(false)
   /** "50%" means half of what stood there, not of what the first digit made of it. */
@@ -24,6 +25,8 @@ export function UnitInput({ label, value, kind, settings, onCommit }: UnitInputP
         <input
           type="text"
           inputMode="decimal"
+          // biome-ignore lint/a11y/noAutofocus: whoever opens the dialog says next how much
+          autoFocus={autoFocus}
           className="zv-field"
           {...ids}
           value={typed ?? shown}

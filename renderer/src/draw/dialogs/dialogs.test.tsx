@@ -37,6 +37,7 @@ test('a transform is seen while its dialog is open, and only OK makes a step of 
   hand.studio.run('object.transform.scale')
   await screen.findByRole('dialog', { name: 'Scale' })
   const scale = screen.getAllByLabelText('Scale').find((element) => element.tagName === 'INPUT') as HTMLInputElement
+  expect(document.activeElement).toBe(scale)
   fireEvent.change(scale, { target: { value: '0' } })
   expect(screen.getByText('A scale of 0% would flatten the artwork to nothing.')).toBeTruthy()
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'OK' }).disabled).toBe(true)

@@ -1,5 +1,5 @@
 // Scales the selection evenly, or each side by itself.
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { DrawMatrix } from '../../../../shared/draw/doc/types.ts'
 import type { DrawDialog } from '../core/registry.ts'
 import { useDraw } from '../shell/controls.tsx'
@@ -23,8 +23,20 @@ const Body: DrawDialog['Body'] = ({ editor, onClose, props }) => {
   const across = uniform ? percent : h
   const down = uniform ? percent : v
   const linear: DrawMatrix = [across / 100, 0, 0, down / 100, 0, 0]
+  /** Later the choice above has the keyboard. */
+  const isNew = useRef(true)
+  useEffect(() => {
+    isNew.current = false
+  }, [])
   const field = (label: string, name: 'h' | 'v' | 'percent') => (
-    <UnitInput label={label} kind="pct" settings={settings} value={scale[name]} onCommit={(next) => setScale({ ...scale, [name]: next })} />
+    <UnitInput
+      label={label}
+      kind="pct"
+      settings={settings}
+      value={scale[name]}
+      autoFocus={isNew.current && name !== 'v'}
+      onCommit={(next) => setScale({ ...scale, [name]: next })}
+    />
   )
   return (
     <TransformFrame
@@ -40,7 +52,6 @@ const Body: DrawDialog['Body'] = ({ editor, onClose, props }) => {
     >
       <RadioRow
         name="Scale"
-        takesFocus
         value={uniform ? 'uniform' : 'apart'}
         options={MODES}
         onChange={(mode) => setScale({ ...scale, uniform: mode === 'uniform' })}
