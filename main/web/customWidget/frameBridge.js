@@ -153,12 +153,27 @@
   let asked = 0
   const waiting = new Map()
   const listeners = new Set()
+  let line
+  /** The field that was last typed in, until the widget keeps something. */
+  let typed = null
+  const holdsWords = () => (typed?.isConnected && (typed.value ?? typed.textContent) ? 1 : 0)
+  addEventListener(
+    'input',
+    ({ target, inputType }) => {
+      // What is searched for is not to be kept.
+      if (!inputType || target.type === 'search') return
+      typed = target
+      line?.postMessage(holdsWords())
+    },
+    true,
+  )
 
   const ombri = {
     getState: () => copy(state, {}),
     setState(next) {
       if (typeof next !== 'object' || next === null || Array.isArray(next)) return false
       state = next
+      typed = null
       clearTimeout(saving)
       saving = setTimeout(() => post('state', copy(state, {})), 250)
       return true
@@ -199,8 +214,11 @@
 
   addEventListener('message', ({ data, source, ports }) => {
     if (source !== parent || data?.__ombriHost !== 1) return
-    // Whoever asks there learns whether this page still works.
-    for (const port of ports) port.onmessage = () => port.postMessage(0)
+    // Whoever asks there learns whether this page still works, and whether it would lose words if it began anew.
+    for (const port of ports) {
+      line = port
+      port.onmessage = () => port.postMessage(holdsWords())
+    }
     if (data.type === 'act-result') waiting.get(data.id)?.(data.payload)
     if (data.type !== 'inputs') return
     inputs = data.payload ?? []
