@@ -41,8 +41,9 @@ export function FieldRow({ tableId, column, isNew, onRemove }: FieldRowProps) {
         onBlur={() => void flush()}
       />
       <small>{about?.label ?? type}</small>
-      <IconButton small icon="close" label="Remove field" onClick={onRemove} />
+      {/* Before the button: whoever goes on from the name by Tab writes the options, and a blank would press it. */}
       {isSelect && <OptionsLine tableId={tableId} column={column} />}
+      <IconButton small icon="close" label="Remove field" onClick={onRemove} />
       {error && <p role="alert">This field could not be saved: {error}</p>}
     </li>
   )

@@ -40,6 +40,17 @@ export function FormPaper({ form, columns, answers, onAnswers }: FormPaperProps)
     return () => clearTimeout(timer)
   }, [state])
 
+  const paper = useRef<HTMLFormElement>(null)
+  const hasSent = useRef(false)
+  // Whoever copies a pile of answers goes on with the next one.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new round begins anew
+  useEffect(() => {
+    const { activeElement } = document
+    const isHere = activeElement === document.body || paper.current?.contains(activeElement)
+    if (hasSent.current && isHere) paper.current?.querySelector<HTMLElement>('input, textarea, button')?.focus()
+    hasSent.current = false
+  }, [answers.round])
+
   const answerOf = ({ id: columnId, type }: TableColumn, { cells }: Answers) =>
     columnId in cells ? cells[columnId] : emptyFieldValue(type)
   const answer = (columnId: string, value: unknown) => {
@@ -72,6 +83,7 @@ export function FormPaper({ form, columns, answers, onAnswers }: FormPaperProps)
         return setError('Could not save your response. The form may no longer be connected to a table.')
       }
       await change(tableId, { create: [cells] })
+      hasSent.current = true
       onAnswers(({ round }) => ({ cells: {}, round: round + 1 }))
       setState('saved')
     } catch (fault) {
@@ -81,7 +93,7 @@ export function FormPaper({ form, columns, answers, onAnswers }: FormPaperProps)
     }
   }
   return (
-    <form noValidate className={styles.paper} aria-label={title || 'Untitled form'} onSubmit={(event) => void submit(event)}>
+    <form ref={paper} noValidate className={styles.paper} aria-label={title || 'Untitled form'} onSubmit={(event) => void submit(event)}>
       <h2>{title || 'Untitled form'}</h2>
       {description && <p className={styles.about}>{description}</p>}
       <FieldOwnerContext value={`form ${id}`}>

@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
 import { useState } from 'react'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { TableColumn } from '../../../../shared/records/table.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { type Answers, FormPaper } from './FormPaper.tsx'
@@ -29,4 +30,18 @@ test('an answer that cannot be read is asked for again, and amounts are read as 
   expect([core.asked, document.activeElement]).toEqual([[], field])
   type('€ 89,50')
   expect(answers.cells).toEqual({ c: 89.5 })
+})
+
+test('once an answer is saved the next one begins in the first field', async () => {
+  const table = { id: 't', taskId: null, title: 'Repair', schema: { columns }, createdAt: 0, updatedAt: 0 }
+  const change = vi.fn()
+  answerCalls({ tables: { get: () => table, listRows: () => [], change } })
+  render(<Fill />)
+  const user = userEvent.setup()
+  await user.click(screen.getByRole('textbox', { name: 'Estimate' }))
+  for (const amount of ['60', '70']) {
+    await user.keyboard(`${amount}{Tab}{Enter}`)
+    await vi.waitFor(() => expect(document.activeElement).toHaveProperty('value', ''))
+  }
+  expect(change.mock.calls.map(([, { create }]) => create[0].cells)).toEqual([{ c: 60 }, { c: 70 }])
 })
