@@ -42,4 +42,12 @@ export const UNKNOWN_BASE = ''
 
 export function forgetBase(type: SyncItemType, id: string): void {
   if (type in TEXTS) sql(`DELETE FROM ${TEXTS[type as Written].table} WHERE id = ?`).run(id)
+  if (type === 'node') sql('DELETE FROM sync_attached WHERE id = ?').run(id)
+}
+
+/** The files of a task as the service has them. Undefined while none was attached or taken away here. */
+export const attachedBaseOf = (id: string): string | undefined =>
+  sqlValue<[string], string>('SELECT attachments_json FROM sync_attached WHERE id = ?').get(id)
+export function keepAttachedBase(id: string, text: string): void {
+  sql('UPDATE sync_attached SET attachments_json = ? WHERE id = ?').run(text, id)
 }

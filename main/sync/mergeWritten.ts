@@ -11,7 +11,7 @@ import { toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { keepDocVersion } from '../db/documentSnapshots.ts'
 import { sqlValue } from '../db/statements.ts'
 import { carryToRow } from './ahead.ts'
-import { baseOf, keepBase, MOST_MERGED_LENGTH, textColumn, UNKNOWN_BASE } from './bases.ts'
+import { attachedBaseOf, baseOf, keepAttachedBase, keepBase, MOST_MERGED_LENGTH, textColumn, UNKNOWN_BASE } from './bases.ts'
 import { joinCells } from './cells.ts'
 import { type Row, timesAfterRepair } from './rows.ts'
 import { IS_WITH_ITS_FILE } from './scopes.ts'
@@ -26,7 +26,10 @@ export function joinWords(
   values: Record<string, StoredValue>,
 ): Joined | null {
   if (type === 'row') return joinCells(ours, given, merged, values)
-  if (type === 'node') return joinColumn('node', 'description', { ours, given, merged, values }, joinNotes)
+  if (type === 'node') {
+    const files = joinAttached({ ours, given, merged, values })
+    return joinColumn('node', 'description', { ours, given, merged, values }, joinNotes) ?? files
+  }
   if (type === 'table') return joinColumn('table', 'schema_json', { ours, given, merged, values }, joinSchemas)
   const column = textColumn(type)
   if (!column || given[column] === undefined) return null
@@ -59,6 +62,21 @@ function joinColumn(type: 'node' | 'table', column: string, { ours, given, merge
 }
 /** Of a task or desk. */
 const joinNotes: Join = (...texts) => joinField(...texts).text
+/** Two people may each have attached a file to the task. */
+function joinAttached({ ours, given, merged, values }: Versions): Joined | null {
+  const column = 'attachments_json'
+  const base = attachedBaseOf(ours.id)
+  if (base === undefined || given[column] === undefined) return null
+  keepAttachedBase(ours.id, String(given[column] ?? '[]'))
+  if (!merged.contested.includes(column)) return null
+  const [before, later, earlier] = [base, ...inOrder(column, ours, given, merged)].map((text) => parseJson(text) ?? [])
+  const files = mergeBodies(before, later, earlier) as unknown[]
+  const text = files.length ? JSON.stringify(files) : null
+  if (text === values[column]) return null
+  values[column] = text
+  Object.assign(merged.times, timesAfterRepair(merged.times, column))
+  return { text: text ?? '', areApart: false }
+}
 /** Two people may each have made a column, or a choice in one. */
 function joinSchemas(...texts: Parameters<Join>): string {
   const [base, later, earlier] = texts.map(parseJson)

@@ -231,6 +231,7 @@ export class TestDevice {
       'sync_sent',
       'sync_cells',
       'sync_notes',
+      'sync_attached',
       'sync_columns',
       'sync_begun_rows',
       'shared_files',

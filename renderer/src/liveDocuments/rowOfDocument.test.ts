@@ -86,8 +86,8 @@ test('a text that is taken back here is taken back for the others; a late copy o
   expect([await read(), await read()]).toEqual([['Bread, milk → Bread'], []])
   put('Bread, milk')
   expect(await read()).toEqual([])
-  // One that came unseen, with something written upon it.
+  // One that came unseen, with something written upon it: what it lacks is nobody's doing.
   put('Bread')
-  await write('')
-  expect(await read()).toEqual([])
+  await write('Bread, tea')
+  expect([await read(), await read()]).toEqual([['Bread → Bread, tea'], []])
 })

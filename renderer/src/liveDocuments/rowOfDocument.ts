@@ -4,7 +4,7 @@ import { isObject, PERSONAL_ORG_ID, parseJson } from '../../../shared/records/co
 import type { Document } from '../../../shared/records/document.ts'
 import type { LiveDocMeta } from '../../../shared/service/liveDocuments.ts'
 import { api } from '../lib/api/index.ts'
-import { isAllWrittenHere, settleDocument } from '../lib/documentSaver/documentSaver.ts'
+import { readOwnRun, settleDocument } from '../lib/documentSaver/documentSaver.ts'
 import { sameBody } from '../lib/documentSaver/sameBody.ts'
 import { documentOfLive } from '../lib/documents/liveTwins.ts'
 import { useRealtimeStore } from '../lib/realtime/socket.ts'
@@ -152,18 +152,22 @@ export class RowOfDocument {
 
   /**
    * A body that some window copied out of the shared document has nothing new for it, and may come late. One that somebody here has written
-   * since is no such copy, also where it is again what it was, as after Undo.
+   * since is no such copy, also where it is again what it was, as after Undo. Where such a copy came unseen just before, only what was written
+   * upon it is new: what it lacks is nothing that anybody has deleted.
    */
   async #take(live: LiveDocument, row: Document): Promise<void> {
-    const { role, body: first } = this.#meta
+    const { role } = this.#meta
     const body = row.body as Body
     this.#rev = row.bodyRev
     if (role === 'viewer') return
     const ancestor = ancestorOf(this.id)
-    const isNew = ancestor?.rev !== undefined && isAllWrittenHere(this.id, ancestor.rev, row.bodyRev)
-    if (!isNew && (live.isCopy(await markOf(body)) || sameBody(body, parseJson(first))))
+    const rev = ancestor?.rev ?? row.bodyRev
+    const run = rev < row.bodyRev ? readOwnRun(this.id, row.bodyRev) : null
+    const isUponCopy = run !== null && run.from > rev && isObject(run.base) && (await this.#isCopy(live, run.base))
+    const isNew = run !== null && run.from <= rev
+    if (!isNew && !isUponCopy && (await this.#isCopy(live, body)))
       return rememberAncestor(this.id, { body, title: row.title, rev: row.bodyRev })
-    if (ancestor) await live.takeIn(ancestor.body, body)
+    if (ancestor) await live.takeIn(isUponCopy ? (run.base as Body) : ancestor.body, body)
     // Nobody can tell what in it is new: it stays as a version of the document, once.
     else {
       const kept = await api.documents.updateBody(this.id, body, row.bodyRev, 'Before sync')
@@ -171,6 +175,10 @@ export class RowOfDocument {
       this.#rev = kept.doc.bodyRev
     }
     rememberAncestor(this.id, { body, title: row.title, rev: this.#rev })
+  }
+
+  async #isCopy(live: LiveDocument, body: Body): Promise<boolean> {
+    return live.isCopy(await markOf(body)) || sameBody(body, parseJson(this.#meta.body))
   }
 
   /** The name that was changed since both were the same holds. */

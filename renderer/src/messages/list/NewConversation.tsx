@@ -2,6 +2,7 @@
 import { type FormEvent, useEffect, useState } from 'react'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
+import { sendLine } from '../../lib/kit/sendLine.ts'
 import { noteChosen } from '../room/chosen.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import styles from './list.module.css'
@@ -28,11 +29,10 @@ export function NewConversation({ onDone }: { onDone: () => void }) {
     setBusy(true)
     const { inviteContact, startDm } = useMessagingStore.getState()
     if (isEmailAddress(wanted)) {
-      const invited = await inviteContact(wanted)
-      if (invited.ok) {
-        setText('')
-        setAsked(wanted.toLowerCase())
-      }
+      const asking = inviteContact(wanted)
+      await sendLine(text, setText, async () => (await asking).ok)
+      const invited = await asking
+      if (invited.ok) setAsked(wanted.toLowerCase())
       const sentence = !invited.ok
         ? invited.error
         : invited.status === 'requested'

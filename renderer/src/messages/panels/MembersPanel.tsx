@@ -3,6 +3,7 @@ import { type FormEvent, useState } from 'react'
 import { Avatar, colourOfPerson } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
+import { sendLine } from '../../lib/kit/sendLine.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { memberName } from '../names.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
@@ -18,9 +19,11 @@ export default function MembersPanel({ conversationId }: { conversationId: strin
   if (!conversation) return null
   async function add(event: FormEvent): Promise<void> {
     event.preventDefault()
-    const added = await addMemberByHandle(conversationId, handle)
-    if (added.ok) setHandle('')
-    setError(added.ok ? null : added.error)
+    await sendLine(handle, setHandle, async () => {
+      const added = await addMemberByHandle(conversationId, handle)
+      setError(added.ok ? null : added.error)
+      return added.ok
+    })
   }
   return (
     <PanelFrame title={`People in ${conversation.title}`}>

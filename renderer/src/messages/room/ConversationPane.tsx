@@ -9,6 +9,7 @@ import { openMenu } from '../../lib/menu/openMenu.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { usePeopleCalls } from '../../lib/services/callPeople.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { useCardFloor } from '../../lib/view/floatingCards.ts'
 import { MessageComposer } from '../composer/MessageComposer.tsx'
 import { conversationTitle, otherMember } from '../names.ts'
 import { openChatPanel } from '../panels/panelStore.ts'
@@ -79,6 +80,7 @@ export function ConversationPane({ conversation }: { conversation: TeamConversat
   const title = conversationTitle(conversation, myId)
   const hasGone = otherMember(conversation, myId)?.hasClosed
   const { times } = useChosen()
+  useCardFloor()
   const [before] = useState(times)
   useEffect(() => showConversation(id), [id])
   useEffect(() => void loadPins(id), [id, loadPins])
@@ -98,7 +100,7 @@ export function ConversationPane({ conversation }: { conversation: TeamConversat
         <IconButton icon="more_horiz" label="More actions" onClick={(event) => openMenu(event.currentTarget, menuOf(conversation, myId))} />
       </header>
       <MessageList key={id} conversation={conversation} onThread={showThread} />
-      <div className={styles.foot}>
+      <div className={styles.foot} data-card-floor>
         <Typing conversationId={id} />
         {hasGone ? (
           <p className={styles.gone}>{title} has closed their account. What you wrote to each other stays here.</p>

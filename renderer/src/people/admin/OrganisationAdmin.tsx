@@ -20,6 +20,7 @@ import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
+import { sendLine } from '../../lib/kit/sendLine.ts'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { askForText, askToConfirm } from '../../lib/prompt/prompts.ts'
 import { personName } from '../../lib/services/personName.ts'
@@ -64,11 +65,12 @@ function InviteForm({ token, org, onDone }: FormProps) {
     event.preventDefault()
     if (busy) return
     setBusy(true)
-    const done = await inviteToOrganisation({ token, org, email, role })
-    setBusy(false)
-    if (!done) return
-    if (done.ok) setEmail('')
-    onDone(done.notice, done.ok)
+    await sendLine(email, setEmail, async () => {
+      const done = await inviteToOrganisation({ token, org, email, role })
+      setBusy(false)
+      if (done) onDone(done.notice, done.ok)
+      return !!done?.ok
+    })
   }
   return (
     <form className={styles.invite} onSubmit={(event) => void submit(event)}>

@@ -2,6 +2,7 @@
 import { type ReactNode, useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
+import { sendLine } from '../../lib/kit/sendLine.ts'
 import styles from './ShareDialog.module.css'
 
 interface Props {
@@ -21,11 +22,11 @@ export function MailRow({ label, send, children }: Props) {
     setSending(true)
     setSaid(null)
     try {
-      const text = await send(address)
-      if (text) {
-        setEmail('')
-        setSaid({ text })
-      }
+      await sendLine(email, setEmail, async () => {
+        const text = await send(address)
+        if (text) setSaid({ text })
+        return !!text
+      })
     } catch (error) {
       setSaid({ text: error instanceof Error ? error.message : String(error), isBad: true })
     } finally {

@@ -3,6 +3,7 @@ import { type FormEvent, useCallback, useEffect, useMemo, useState } from 'react
 import { counted } from '../../../../shared/counted.ts'
 import type { Contact, ContactDraft, ContactPatch } from '../../../../shared/records/contact.ts'
 import { api } from '../../lib/api/index.ts'
+import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { Avatar } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
@@ -67,6 +68,8 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
   const [unsaved, setUnsaved] = useKeptWords<Record<string, { was: Form; now: Form }>>(`changed people ${taskId}`, {})
   /** The person whose entry is put right. */
   const [editedId, setEditedId] = useState<string | null>(null)
+  /** Counts those who were added here: the form begins anew for each. */
+  const [round, setRound] = useState(0)
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const [notice, setNotice] = useState<string | null>(null)
@@ -181,12 +184,16 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
     const [role, company, place] = rest.map((text) => text || null)
     const entry = { name: name || address || 'Unnamed', email: address || null, role, company, address: place }
     const edited = contacts?.find(({ id }) => id === editedId)
-    void (edited ? change(edited, entry) : add({ ...entry, kind: 'guest' })).then((isDone) => {
-      if (!isDone) return
+    const save = async () => {
+      if (!(await (edited ? change(edited, entry) : add({ ...entry, kind: 'guest' })))) return null
       if (edited) keep(edited, null)
-      else if (!editedId) setBegun(EMPTY)
-      open(null)
-    })
+      if (editedId) return open(null)
+      setBegun(EMPTY)
+      // Seldom does somebody write down one person alone, and outside the form the next name would be commands.
+      open(EMPTY)
+      setRound((before) => before + 1)
+    }
+    void (editedId ? save() : typeIntoNext(save))
   }
   const keep = (contact: Contact, now: Form | null) =>
     setUnsaved((before) => {
@@ -223,7 +230,15 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
     >
       {form && !editedId && <KnownPeople typed={form.name} here={contacts ?? []} disabled={busy} onPick={bring} />}
       {form && (
-        <form className={styles.form} onSubmit={submit}>
+        <form
+          key={round}
+          className={styles.form}
+          onSubmit={submit}
+          onKeyDown={({ key, target }) => {
+            // An empty line ends the list.
+            if (key === 'Enter' && target instanceof HTMLInputElement && !editedId && isSame(form, EMPTY)) open(null)
+          }}
+        >
           {FIELDS.map(([field, label]) => (
             <TextField
               key={field}
