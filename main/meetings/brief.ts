@@ -4,7 +4,7 @@ import type { CommitmentAnswer, SpanAnswer } from '../../shared/meetings/records
 import { DEFAULT_TEMPLATE } from '../../shared/meetings/templates.ts'
 import { isTime } from '../../shared/plans/days.ts'
 import { isObject, type Result } from '../../shared/records/common.ts'
-import { dayText } from '../../shared/workItems/localTime.ts'
+import { weekdayText } from '../../shared/workItems/localTime.ts'
 import { askModel } from '../ai/features/askModel.ts'
 import { asOneLine } from '../ai/prompt/index.ts'
 
@@ -115,12 +115,6 @@ export async function enhanceRecord({ title, notes, segments, sections }: Record
   return answer.ok ? { ok: true, spans: answer.list } : answer
 }
 
-/** "On Tuesday" says nothing to whoever does not know when it was said. */
-function dayOfMeeting(startedAt: unknown): string {
-  const day = new Date(isTime(startedAt) ? startedAt : Date.now())
-  return `Took place on ${day.toLocaleDateString('en-US', { weekday: 'long' })}, ${dayText(day)}`
-}
-
 export async function extractCommitments({
   title,
   notes,
@@ -134,7 +128,7 @@ export async function extractCommitments({
     system: COMMITMENTS,
     content: [
       `Meeting: ${said(title)}`,
-      dayOfMeeting(startedAt),
+      `Took place on ${weekdayText(new Date(isTime(startedAt) ? startedAt : Date.now()))}`,
       `Roster: ${people.join(', ') || '(solo)'}`,
       '',
       'Attendee notes (context):',

@@ -207,6 +207,9 @@ test('the preparation names what the last meeting left open, and what is open wi
     carried: [],
     attendees: [],
   })
+  const older = createMeeting({ title: 'The Monday before, written down later', seriesId: 's', createdAt: last.createdAt - 7 * 86_400_000 })
+  expect(buildMeetingPrep({ seriesId: 's', excludeMeetingId: older.id }).lastMeeting).toBeNull()
+  expect(buildMeetingPrep({ seriesId: 's', excludeMeetingId: last.id }).lastMeeting?.id).toBe(older.id)
 })
 
 test('choices of one series leave the others alone, and a broken file is set aside', () => {

@@ -13,11 +13,13 @@ const ITEM = 'SELECT id, title, work_item_state AS state, intent_class AS intent
 const OPEN = `${IS_OPEN_WORK_ITEM} AND trashed_at IS NULL AND org_id = ?`
 const DUE_FIRST = 'ORDER BY due_at IS NULL, due_at'
 
+/** Before the one that is left out, which may itself be an old one. */
 function lastOfSeries(seriesId: string, except: string, orgId: string): MeetingPrep['lastMeeting'] {
   return (
     sql<string[], NonNullable<MeetingPrep['lastMeeting']>>(
-      'SELECT id, title, created_at AS createdAt FROM zv_meetings WHERE series_id = ? AND id <> ? AND org_id = ? ORDER BY created_at DESC LIMIT 1',
-    ).get(seriesId, except, orgId) ?? null
+      `SELECT id, title, created_at AS createdAt FROM zv_meetings WHERE series_id = ? AND id <> ? AND org_id = ?
+       AND created_at <= coalesce((SELECT created_at FROM zv_meetings WHERE id = ?), created_at) ORDER BY created_at DESC LIMIT 1`,
+    ).get(seriesId, except, orgId, except) ?? null
   )
 }
 

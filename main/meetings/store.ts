@@ -2,6 +2,7 @@
 
 import { type MeetingDraft, type MeetingPatch, type MeetingRecord, parseBrief } from '../../shared/meetings/records.ts'
 import { newId } from '../../shared/newId.ts'
+import { isTime } from '../../shared/plans/days.ts'
 import { parseTextList } from '../../shared/records/common.ts'
 import { getActiveOrgId } from '../db/session.ts'
 import { renameWidgetsOfMeeting } from '../db/shown.ts'
@@ -32,6 +33,7 @@ const whole = (seconds: number | null | undefined) => (typeof seconds === 'numbe
 export function createMeeting(draft: MeetingDraft): MeetingRecord {
   const id = newId()
   const now = Date.now()
+  const { createdAt } = draft
   sql(
     `INSERT INTO zv_meetings (id, title, transcript, summary, action_items_json, duration_sec, series_id, block_id, org_id, created_at, updated_at)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
@@ -45,7 +47,7 @@ export function createMeeting(draft: MeetingDraft): MeetingRecord {
     draft.seriesId ?? null,
     draft.blockId ?? null,
     getActiveOrgId(),
-    now,
+    isTime(createdAt) ? createdAt : now,
     now,
   )
   return getMeeting(id) as MeetingRecord

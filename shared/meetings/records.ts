@@ -29,7 +29,7 @@ export interface MeetingRecord {
   updatedAt: number
 }
 export type MeetingDraft = Partial<
-  Pick<MeetingRecord, 'title' | 'transcript' | 'summary' | 'actionItems' | 'durationSec' | 'seriesId' | 'blockId'>
+  Pick<MeetingRecord, 'title' | 'transcript' | 'summary' | 'actionItems' | 'durationSec' | 'seriesId' | 'blockId' | 'createdAt'>
 >
 /** For texts and lists null means "as it is"; for the others it clears. */
 export interface MeetingPatch extends Partial<Pick<MeetingRecord, 'durationSec' | 'record' | 'deskNodeId'>> {

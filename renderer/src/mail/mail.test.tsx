@@ -701,6 +701,25 @@ test('a key that is held archives one letter', () => {
   expect(archive).toHaveBeenCalledOnce()
 })
 
+test('letters typed in a panel over the mail or beside it archive nothing', () => {
+  core.answer({ mailTags: { list: () => [] } })
+  const archive = vi.fn(async () => ({ ok: false as const, error: '' }))
+  useMailStore.setState({ messages: [item(1), item(2)], open: message(1), openUid: 1, archive })
+  render(
+    <>
+      <MailView />
+      <div role="dialog">
+        <button type="button">Over</button>
+      </div>
+      <aside>
+        <button type="button">Beside</button>
+      </aside>
+    </>,
+  )
+  for (const place of ['Over', 'Beside']) fireEvent.keyDown(screen.getByText(place), { key: 'a' })
+  expect(archive).not.toHaveBeenCalled()
+})
+
 test('a link to a letter opens it in Mail, also when it is pressed again', () => {
   core.answer({ mailTags: { list: () => [] } })
   const openMessage = vi.fn(async () => {})

@@ -4,15 +4,17 @@ import { answerOpen } from './compose/answerOpen.ts'
 import { useMailStore } from './store/mailStore.ts'
 import { groupWholeThreads, threadOf } from './store/threads.ts'
 
-const isTyping = (target: EventTarget | null) =>
-  target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'))
+/** Writing, or in a panel that lies over the mail or beside it: letters are meant for what is there. */
+const isElsewhere = (target: EventTarget | null) =>
+  target instanceof HTMLElement && (target.isContentEditable || target.closest('input, textarea, select, [role="dialog"], aside') !== null)
 
 /** j and k walk through everything that is loaded, r replies, a archives. `others`: what belongs to these conversations too. */
 export function useMailKeys(enabled: boolean, others: readonly InboxItem[]): void {
   useEffect(() => {
     if (!enabled) return
     const onKey = (event: KeyboardEvent) => {
-      if (event.metaKey || event.ctrlKey || event.altKey || isTyping(event.target) || document.querySelector('[aria-modal="true"]')) return
+      if (event.metaKey || event.ctrlKey || event.altKey || isElsewhere(event.target) || document.querySelector('[aria-modal="true"]'))
+        return
       const { messages, open, openUid, loadingOpen, openMessage, archive, composing } = useMailStore.getState()
       // Its window is about to open.
       if (composing) return

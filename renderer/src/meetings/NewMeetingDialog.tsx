@@ -25,6 +25,7 @@ export async function addMeeting({ title, notes, transcript }: Written, booked?:
   const meeting = await create({
     title: title.trim() || booked?.title || 'Untitled meeting',
     ...placeOf(booked),
+    ...(booked && { createdAt: booked.startMs }),
     transcript: transcript.trim(),
     durationSec: last ? last.endMs / 1000 : null,
   })

@@ -25,7 +25,7 @@ export const useMeetingsStore = createWindowStore<MeetingsState>((set, get) => (
   },
   async create(draft) {
     const meeting = await api.meetings.create(draft)
-    set(({ meetings }) => ({ meetings: [meeting, ...meetings] }))
+    set(({ meetings }) => ({ meetings: [meeting, ...meetings].sort((a, b) => b.createdAt - a.createdAt) }))
     return meeting
   },
   async update(id, patch) {

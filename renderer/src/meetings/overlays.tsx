@@ -1,3 +1,4 @@
+import { useOrgStore } from '../lib/stores/organisations.ts'
 import type { Overlay } from '../lib/view/overlay.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { useMeetingLaunchStore } from './launch/launch.ts'
@@ -11,7 +12,11 @@ const useNewMessage = () => useMessageRecorder(({ status }) => status === 'choos
 const useMessage = () => useMessageRecorder(({ status }) => status !== 'idle' && status !== 'choosing')
 const useInvite = () => useMeetingRoomStore(({ incomingInvite }) => incomingInvite !== null)
 const useLaunch = () => useMeetingLaunchStore(({ origin }) => origin !== null)
-const useWrapup = () => useWrapupStore(({ status }) => status !== 'idle')
+const useWrapup = () => useWrapupStore(({ status, isBeside }) => status !== 'idle' && !isBeside)
+function useWrapupCard() {
+  const organisation = useOrgStore(({ activeOrgId }) => activeOrgId)
+  return useWrapupStore(({ status, isBeside, orgId }) => status !== 'idle' && isBeside && (orgId ?? organisation) === organisation)
+}
 function useRoomCard() {
   const isIn = useMeetingRoomStore(({ status, bodyDouble }) => status === 'in' && !bodyDouble)
   const isShown = useViewStore(({ view }) => view.kind === 'meetings')
@@ -26,4 +31,5 @@ export const overlays: Overlay[] = [
   { name: 'message-recording', layer: 'floating-card', load: () => import('./message/MessageCard.tsx'), useOpen: useMessage },
   { name: 'meeting-launch', layer: 'dialog', load: () => import('./launch/LaunchDialog.tsx'), useOpen: useLaunch },
   { name: 'meeting-wrapup', layer: 'dialog', load: () => import('./run/WrapupPanel.tsx'), useOpen: useWrapup },
+  { name: 'meeting-wrapup-card', layer: 'floating-card', load: () => import('./run/WrapupCard.tsx'), useOpen: useWrapupCard },
 ]

@@ -1,6 +1,6 @@
 // The proposed blocks in the order of the day. Times and lengths can be changed, rows dragged, before anything is booked.
 
-import { type DragEvent, Fragment, useEffect, useState } from 'react'
+import { type DragEvent, Fragment, useState } from 'react'
 import { durationLabel } from '../../../../shared/bookingText.ts'
 import { occupiesTime } from '../../../../shared/planner/freeTime.ts'
 import { blockEnd } from '../../../../shared/records/timeBlock.ts'
@@ -12,7 +12,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useExternalEventsStore } from '../../lib/stores/calendars.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
-import { placeCardsAnew } from '../../lib/view/floatingCards.ts'
+import { useCardFloor } from '../../lib/view/floatingCards.ts'
 import { dateField, readFields, timeField } from '../booking/fields.ts'
 import { PLAN_ROW_DRAG } from '../drag.ts'
 import styles from './planner.module.css'
@@ -38,10 +38,7 @@ export function ReviewList({ rows, className }: { rows: readonly PlanRow[]; clas
       .map(({ startMs, endMs }) => ({ startMs, durationMin: (endMs - startMs) / 60_000 })),
   ]
 
-  useEffect(() => {
-    placeCardsAnew()
-    return placeCardsAnew
-  }, [])
+  useCardFloor()
 
   const over = (event: DragEvent, id: string) => {
     if (!event.dataTransfer.types.includes(PLAN_ROW_DRAG)) return

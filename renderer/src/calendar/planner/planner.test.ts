@@ -112,6 +112,15 @@ test('words choose the item, the day and the hours; accepting books, and one und
   expect(stored).toMatchObject([{ title: 'Dentist', startMs: on(9, 9) }])
   await useUndoStore.getState().undo()
   expect(stored).toEqual([])
+  for (const [intent, booked] of [
+    ['file the report tomorrow at 9', { title: 'File the report', taskId: null }],
+    ['report tomorrow at 9', { title: '', taskId: 'report' }],
+  ] as const) {
+    usePlanner.setState({ intent })
+    for (let enter = 0; enter < 2; enter++) await usePlanner.getState().answer(on(8))
+    expect(stored).toMatchObject([{ ...booked, startMs: on(9, 9) }])
+    await useUndoStore.getState().undo()
+  }
 
   await plan('read the report today at 3:30 pm for 2 hours')
   expect(proposals()).toEqual(['report 08 15:30'])

@@ -336,10 +336,12 @@ export const usePlanner = createWindowStore<PlannerState>((set, get) => {
         set({ lastIntent: intent, newItem: title && !isKnown ? title : null })
       }),
     answer(day) {
-      const { intent, lastIntent, booking, newItem, proposals, plan, planNewItem, book } = get()
-      const isOffered = intent.trim() === lastIntent && !proposals
-      if (isOffered && booking) return book()
-      return isOffered && newItem ? planNewItem(day) : plan(intent.trim(), day)
+      const { intent, lastIntent, booking, newItem, proposals, plan, planNewItem, book, accept } = get()
+      const isOffered = intent.trim() === lastIntent
+      // An open item may only sound like what was typed.
+      const isItem = proposals?.some(({ title }) => title.toLowerCase() === booking?.title.toLowerCase())
+      if (isOffered && booking) return isItem ? accept() : book()
+      return isOffered && newItem && !proposals ? planNewItem(day) : plan(intent.trim(), day)
     },
     async planNewItem(day) {
       const { newItem, lastIntent } = get()

@@ -19,7 +19,7 @@ import { focusAt } from '../../lib/services/textField.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { usePeopleStore } from '../../lib/stores/people.ts'
 import { usePresenceStore } from '../../lib/stores/presence.ts'
-import { placeCardsAnew } from '../../lib/view/floatingCards.ts'
+import { useCardFloor } from '../../lib/view/floatingCards.ts'
 import { recordingConsentLine } from '../audio/consentLine.ts'
 import styles from './room.module.css'
 import type { DockSide } from './roomState.ts'
@@ -199,10 +199,7 @@ function Bar({ notes }: { notes: NotesField }) {
     leave,
   } = useMeetingRoomStore()
   const hasSound = (localStream?.getAudioTracks().length ?? 0) > 0
-  useEffect(() => {
-    placeCardsAnew()
-    return placeCardsAnew
-  }, [])
+  useCardFloor()
   return (
     <footer className={styles.bar} data-card-floor>
       <div className={styles.figures}>

@@ -29,7 +29,7 @@ afterEach(() => {
 })
 
 test('a recording goes over in pieces: nothing twice after a failure, and all of it again when its meeting was deleted', async () => {
-  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] })
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval', 'setTimeout', 'clearTimeout'] })
   vi.stubGlobal('MediaRecorder', FakeRecorder)
   vi.stubGlobal('MediaStream', FakeStream)
   vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -61,13 +61,16 @@ test('a recording goes over in pieces: nothing twice after a failure, and all of
     await recording.keepSoFar()
   }
   fails = true
-  await hear('one ')
+  say('one ')
+  // Whoever loses power right after the start has its first words.
+  await vi.advanceTimersByTimeAsync(3000)
+  await vi.waitFor(() => expect(Object.values(kept)).toEqual(['one ']))
   fails = false
   await hear('two ')
   expect(Object.values(kept)).toEqual(['one two '])
   meetings.clear()
   await hear('three')
-  expect(await recording.finish()).toMatchObject({ title: 'Roof', durationSec: 6 })
+  expect(await recording.finish()).toMatchObject({ title: 'Roof', durationSec: 7 })
   expect(Object.values(kept)).toEqual(['one two ', 'one two three!'])
   expect(core.argsOf('meetings:finishAudio')).toHaveLength(1)
 })

@@ -23,6 +23,8 @@ export interface KeptRecording {
 }
 
 const KEEP_EVERY_MS = 15_000
+/** Longer than what counts as no recording at all. */
+const FIRST_KEPT_MS = 3000
 const running = new Set<LiveRecording>()
 // One save at a time, or two of them would make two meetings.
 onFlush(() => Promise.all([...running].map((recording) => recording.keepSoFar())))
@@ -33,6 +35,7 @@ export class LiveRecording {
   #meeting: { id: string; title: string } | null = null
   #saving: Promise<unknown> = Promise.resolve()
   #stopped: Promise<KeptRecording | null> | null = null
+  readonly #first = setTimeout(() => void this.keepSoFar(), FIRST_KEPT_MS)
   readonly #clock = setInterval(() => void this.keepSoFar(), KEEP_EVERY_MS)
 
   constructor(options: RecordingOptions) {
@@ -77,6 +80,7 @@ export class LiveRecording {
   }
   async #finish(leastSec: number): Promise<KeptRecording | null> {
     // The recorder at once: nobody is heard any more while an earlier save goes on.
+    clearTimeout(this.#first)
     clearInterval(this.#clock)
     const stopped = this.recorder.stop()
     await this.#saving

@@ -103,13 +103,14 @@ test('nothing of a meeting lands in an organisation that was opened while it was
 test('without a speech model the recording stays, and the same one can be tried again', async () => {
   const works = hear
   hear = async () => ({ ok: false, reason: 'model_load', error: 'There is no model.' })
-  await state().begin({ recording: recordingOf('Roof') })
-  expect(state()).toMatchObject({ status: 'error', meetingId: 'Roof' })
+  await state().begin({ recording: recordingOf('Loft'), notes: 'Ask Jo' })
+  expect(state()).toMatchObject({ status: 'error', meetingId: 'Loft' })
   expect(state().error).toContain('There is no model.')
   expect(core.argsOf('meetings:saveAudioTakes')).toEqual([])
   hear = works
   await state().again()
-  expect(state()).toMatchObject({ status: 'review', title: 'Roof' })
+  expect(state()).toMatchObject({ status: 'review', title: 'Loft' })
+  expect(core.argsOf('documents:create')).toMatchObject([[{ title: 'Loft — your notes' }], [{ title: 'Loft — transcript' }]])
 })
 
 test('a summary that failed is asked for again, and the meeting stays one', async () => {
@@ -129,6 +130,29 @@ test('without a key for AI only the summary is missing', async () => {
   await state().begin({ recording: recordingOf('Roof') })
   expect(state()).toMatchObject({ status: 'review', needsApiKey: true, summary: '' })
   expect(meetings.get('Roof')?.transcript).toContain(WORDS)
+})
+
+test('what comes out of a meeting waits beside the work of whoever went on, also when the next one is over before it is looked at', async () => {
+  const works = hear
+  hear = async () => {
+    state().dismiss()
+    return works()
+  }
+  await state().begin({ recording: recordingOf('First') })
+  const whole = { status: 'review', commitments: [expect.objectContaining({ title: 'Send the report' })], folderId: 'f' }
+  expect(state()).toMatchObject({ ...whole, isBeside: true, title: 'First', meetingId: 'First' })
+  hear = works
+  await state().begin({ recording: recordingOf('Second') })
+  expect(state()).toMatchObject({ ...whole, isBeside: false, title: 'Second', meetingId: 'Second' })
+  state().dismiss()
+  expect(state()).toMatchObject({ ...whole, isBeside: true, title: 'First', meetingId: 'First' })
+  state().dismiss()
+  expect(state()).toMatchObject({ status: 'idle', title: '', commitments: [] })
+  const field = document.body.appendChild(document.createElement('input'))
+  field.focus()
+  await state().begin({ recording: recordingOf('Third') })
+  expect(state()).toMatchObject({ ...whole, isBeside: true, title: 'Third' })
+  field.remove()
 })
 
 test('a later meeting is not shown the results of an earlier one, which is stored all the same', async () => {

@@ -11,6 +11,7 @@ import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useOrgStore, whenActive } from '../../lib/stores/organisations.ts'
 import { announceWorkItems, useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { isPlausible } from '../audio/silences.ts'
 import { findMeeting } from '../bookedMeetings.ts'
 import { useMeetingsStore } from '../meetingsStore.ts'
@@ -55,14 +56,19 @@ export interface WrapupResults {
   commitments: readonly MeetingCommitment[]
   carried: readonly CarriedItem[]
   lastMeeting: { title: string; createdAt: number } | null
+  /** Nobody looks at it: it waits beside the work, where it takes no key from somebody who is writing. */
+  isBeside: boolean
+  /** Where the meeting was held: what comes of it belongs there. */
+  orgId: string | null
 }
 interface WrapupState extends WrapupResults {
   status: 'idle' | 'processing' | 'review' | 'error'
   begin(input: WrapupInput): Promise<void>
   /** Runs again what ended in an error: all of it, or only the questions about what was said. */
   again(): Promise<void>
-  /** The run goes on; its result shows again. */
+  /** The run goes on; its result waits beside the work. */
   dismiss(): void
+  lookAtIt(): void
 }
 
 const NOTHING: WrapupResults = {
@@ -81,6 +87,8 @@ const NOTHING: WrapupResults = {
   commitments: [],
   carried: [],
   lastMeeting: null,
+  isBeside: false,
+  orgId: null,
 }
 const NO_SPEECH = 'No words were heard in this recording, so there is nothing to write down. The recording is kept with the meeting.'
 const messageOf = (fault: unknown) => (fault instanceof Error && fault.message) || 'unknown error'
@@ -91,11 +99,15 @@ const orNull = <T>(what: string, asked: Promise<T>): Promise<T | null> =>
     return null
   })
 
+/** The documents with the user's own notes, by meeting. */
+const notesDocs = new Map<string, Promise<string | null>>()
 /** Only the newest run shows; an older one still stores its meeting. */
 let runs = 0
 let failed: (() => Promise<void>) | null = null
+/** What nobody had looked at when the next meeting was over. */
+const unseen: Partial<WrapupState>[] = []
 
-export const useWrapupStore = createWindowStore<WrapupState>((set) => {
+export const useWrapupStore = createWindowStore<WrapupState>((set, get) => {
   async function run(input: WrapupInput, origin: MeetingOrigin | null) {
     const number = ++runs
     failed = null
@@ -113,11 +125,17 @@ export const useWrapupStore = createWindowStore<WrapupState>((set) => {
       const kept = await input.recording.finish(input.leastSec ?? 0)
       // Too short to be a meeting; what the user wrote in it is no less worth.
       if (!kept) return await saveNotesAlone(input)
-      show({ ...NOTHING, status: 'processing', title: kept.title, meetingId: kept.meetingId, step: 'Transcribing the conversation…' })
+      const { title, meetingId } = kept
+      const before = get()
+      if (number === runs && before.isBeside && before.status === 'review' && !before.error) unseen.push({ ...before })
+      // The others may have ended the call while one writes.
+      const isBeside = isEditableTarget(document.activeElement)
+      const orgId = useOrgStore.getState().activeOrgId
+      show({ ...NOTHING, status: 'processing', title, meetingId, isBeside, orgId, step: 'Transcribing the conversation…' })
       await new Run(kept, { ...input, origin, show, fail, offerAgain }).go()
     } catch (fault) {
       console.error('[meetings] the wrap-up failed:', fault)
-      fail({ ...NOTHING, error: `The meeting wrap-up could not finish: ${messageOf(fault)}.` })
+      fail({ ...NOTHING, isBeside: get().isBeside, error: `The meeting wrap-up could not finish: ${messageOf(fault)}.` })
     }
   }
   return {
@@ -129,7 +147,11 @@ export const useWrapupStore = createWindowStore<WrapupState>((set) => {
       failed = null
       await work?.()
     },
-    dismiss: () => set({ status: 'idle', ...NOTHING }),
+    dismiss() {
+      if (get().status === 'processing') set({ status: 'idle', isBeside: true })
+      else set(unseen.pop() ?? { status: 'idle', ...NOTHING })
+    },
+    lookAtIt: () => set({ isBeside: false }),
   }
 })
 Object.assign(globalThis, { __zvWrapup: useWrapupStore })
@@ -177,7 +199,8 @@ class Run {
     const folder = await findMeetingFolder(title, this.#startedAt, this.#seriesId)
     const folderId = folder?.folderId ?? null
     const notes = { title, notes: this.#notes, moments, time: this.#startedAt, folderId }
-    void saveMeetingNotesDoc(notes)
+    // Trying again may come here a second time.
+    if (!(await notesDocs.get(meetingId))) notesDocs.set(meetingId, saveMeetingNotesDoc(notes))
     const yours = spansOfNotes(this.#notes)
     if (yours.length) await update(meetingId, { record: { spans: yours, generatedAt: Date.now() } })
 

@@ -1,5 +1,6 @@
 // Where the text of a voice note goes: into a new widget beside it, or to the end of one that is there.
 import { useState } from 'react'
+import { mergeTexts } from '../../../../shared/mergeTexts.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -9,6 +10,7 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { findWidgetKind, widgetName } from '../../lib/widgetKinds.ts'
+import { recordContentStep } from '../kit/contentStep.ts'
 import { appended, noteText, type VoiceNote } from './note.ts'
 import styles from './voice.module.css'
 
@@ -44,11 +46,14 @@ export async function sendToNewWidget(widget: Widget, note: VoiceNote, kind: str
   return false
 }
 
-export async function appendToWidget({ id, content }: Widget, note: VoiceNote): Promise<boolean> {
+export async function appendToWidget(widget: Widget, note: VoiceNote): Promise<boolean> {
   const text = noteText(note)
   if (!text.trim()) return false
   try {
-    await useWidgetStore.getState().update(id, { content: appended(content, text, note.mode) })
+    const { id, content: before } = widget
+    const after = appended(before, text, note.mode)
+    await useWidgetStore.getState().update(id, { content: after }, { record: false })
+    recordContentStep({ widgetId: id, label: 'Add a voice note', before, after, merge: mergeTexts })
     return true
   } catch (fault) {
     tell(`The text could not be added: ${messageOf(fault)}`)

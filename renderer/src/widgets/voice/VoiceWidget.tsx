@@ -1,5 +1,6 @@
 // Speak, and read it later: a recording that becomes text, a summary, and proposals for the desk.
 import { useEffect, useMemo, useReducer, useRef, useState } from 'react'
+import type { ChatProposal } from '../../../../shared/assistant/types.ts'
 import { formatElapsed } from '../../../../shared/meetings/records.ts'
 import type { RewriteMode } from '../../../../shared/meetings/transcription.ts'
 import { ProposalCardList } from '../../assistant/index.ts'
@@ -8,6 +9,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Progress } from '../../lib/kit/Progress.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { widgetById } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
@@ -117,12 +119,34 @@ function Unheard({ note, editable, onRecord, failed, onRetry }: PartProps & { fa
   )
 }
 
+/** What was added is offered again when Undo takes it back. */
+function useOffers(widgetId: string) {
+  const taken = useRef(new Map<string, ChatProposal>())
+  const change = (edit: (offered: readonly ChatProposal[]) => ChatProposal[]) => {
+    const widget = widgetById(widgetId)
+    const now = widget && readNote(widget.content)
+    if (now) void keepNote(widgetId, { ...now, proposals: edit(now.proposals) })
+  }
+  return {
+    take: (id: string) =>
+      change((offered) => {
+        for (const one of offered) if (one.id === id) taken.current.set(id, one)
+        return offered.filter((one) => one.id !== id)
+      }),
+    giveBack: (id: string) =>
+      change((offered) => {
+        const own = taken.current.get(id)
+        return own ? [...offered.filter((one) => one.id !== id), own] : [...offered]
+      }),
+  }
+}
+
 function Ready({ widgetId, note, editable, onRecord, onSend }: PartProps & { widgetId: string; onSend: () => void }) {
   const activeTaskId = useNodeStore((state) => state.activeTaskId)
   const { fileId, captureMode, durationSec, language, mode, proposals } = note
   const text = noteText(note)
   const kind = captureMode === 'video' ? 'video' : 'voice'
-  const consume = (id: string) => void keepNote(widgetId, { ...note, proposals: proposals.filter((proposal) => proposal.id !== id) })
+  const { take, giveBack } = useOffers(widgetId)
   return (
     <>
       {editable && (
@@ -144,7 +168,7 @@ function Ready({ widgetId, note, editable, onRecord, onSend }: PartProps & { wid
       {editable && proposals.length > 0 && (
         <section className={styles.proposals}>
           <h4>AI proposed actions · {proposals.length}</h4>
-          <ProposalCardList proposals={proposals} activeTaskId={activeTaskId} onConsume={consume} />
+          <ProposalCardList proposals={proposals} activeTaskId={activeTaskId} onApplied={take} onUnapplied={giveBack} onConsume={take} />
         </section>
       )}
       {editable && (

@@ -219,7 +219,11 @@ async function transcribe(
 
 export async function rewriteAs(widgetId: string, note: VoiceNote, mode: RewriteMode): Promise<void> {
   if (mode === note.mode || isBusy(widgetId)) return
-  if (mode === 'full') return void (await orFail(widgetId, keepNote(widgetId, { ...note, mode, processedText: note.transcript })))
+  if (mode === 'full') {
+    // Why another way of writing it failed concerns nobody any more.
+    setActivity(widgetId, null)
+    return void (await orFail(widgetId, keepNote(widgetId, { ...note, mode, processedText: note.transcript })))
+  }
   setActivity(widgetId, { status: 'processing', mode })
   const answer = await api.voiceNote
     .process({ transcript: note.transcript, mode })

@@ -8,9 +8,11 @@ import { flushPage } from '../../lib/link/flush.ts'
 import { useNoticeStore } from '../../lib/notice/notices.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
 import { useVoiceActivity } from './activity.ts'
 import { bringBackRecordings } from './cutOff.start.ts'
 import { appended, readNote } from './note.ts'
+import { appendToWidget } from './SendDialog.tsx'
 import VoiceWidget from './VoiceWidget.tsx'
 
 class Recorder {
@@ -165,6 +167,29 @@ test('a refused microphone is explained and stores nothing', async () => {
   press('Video')
   expect((await screen.findByRole('alert')).textContent).toMatch(/^Camera \+ microphone access denied or unavailable: /)
   expect(core.argsOf('widgets:update')).toEqual([])
+})
+
+test('what was added from a voice note is offered again once Undo has taken it back', async () => {
+  const call = { id: 'p', kind: 'create-work-item', title: 'Call Jo' }
+  const content = JSON.stringify({ transcript: 'Call Jo', proposals: [call] })
+  const item = { ...call, id: 'made', kind: 'work_item' } as never
+  core.answer({ workItems: { create: () => item, list: () => [], get: () => item, setState: () => item } })
+  useWidgetStore.setState({ widgets: [{ ...widget, content }] })
+  render(<Shown />)
+  fireEvent.click(await screen.findByRole('button', { name: 'Add' }))
+  await waitFor(() => expect(stored().proposals).toEqual([]))
+  await act(() => useUndoStore.getState().undo())
+  expect(stored().proposals).toMatchObject([call])
+})
+
+test('the words of a note that were added elsewhere go with Undo, and what was written since stays', async () => {
+  useWidgetStore.setState({ widgets: [{ ...widget, kind: 'note', content: 'Old' }] })
+  const content = () => useWidgetStore.getState().widgets[0]?.content ?? ''
+  await appendToWidget({ ...widget, kind: 'note', content: 'Old' }, { ...readNote(''), transcript: 'Ring Jo', mode: 'full' })
+  expect(content()).toMatch(/^Old\n\n--- .*\nRing Jo$/)
+  await useWidgetStore.getState().update(widget.id, { content: `First\n${content()}` })
+  await useUndoStore.getState().undo()
+  expect(content()).toBe('First\nOld')
 })
 
 test('text is added below what is there', () => {
