@@ -31,15 +31,17 @@ const contentWords = (text: string): Set<string> =>
 
 export const memoryDedupKey = (kind: string, text: string, subject: string): string => `${kind}:${plainWords(subject)}:${plainWords(text)}`
 
-type Compared = Pick<MemoryItem, 'kind' | 'text' | 'subject'>
+type Compared = Pick<MemoryItem, 'kind' | 'text' | 'subject'> & Partial<Pick<MemoryItem, 'source'>>
 /** Whether the next memory says nearly the same as the prior one and takes its place. */
 export function memorySupersedes(next: Compared, prior: Compared): boolean {
   if (next.kind !== prior.kind || plainWords(next.subject) !== plainWords(prior.subject)) return false
   const [words, known] = [contentWords(next.text), contentWords(prior.text)]
   const smaller = Math.min(words.size, known.size)
   const shared = [...words].filter((word) => known.has(word)).length
-  // An invoice for Anna and a contract for Anna are two promises, though most of their words are the same.
-  return shared >= 2 && (next.kind === 'commitment' ? shared === smaller : 3 * shared >= 2 * smaller)
+  // An invoice for Anna and a contract for Anna are two promises, though most of their words are the same. And whoever writes down that Mia
+  // is allergic to nuts, and then that Leo is, wants both remembered.
+  const isExact = next.kind === 'commitment' || (next.source === 'user' && prior.source === 'user')
+  return shared >= 2 && (isExact ? shared === smaller : 3 * shared >= 2 * smaller)
 }
 
 function update(row: Row, { due, sourceRef, confidence = 1 }: MemoryInput): void {

@@ -29,6 +29,8 @@ test.each<[string, MemoryInput, MemoryInput, boolean]>([
   ['another subject', fact('leads billing migration', 'Ann'), fact('leads billing migration now', 'Bo'), false],
   ['another promise', promise('Will send the contract to Anna'), promise('Will send the invoice to Anna'), false],
   ['the same promise in more words', promise('Will send the invoice'), promise('Will send the invoice to Anna'), true],
+  ['the same of somebody else', fact('Mia is allergic to nuts'), fact('Leo is allergic to nuts'), false],
+  ['a newer reading', { ...fact('Mia teaches maths'), ...read }, { ...fact('Mia teaches physics'), ...read }, true],
   ['what the user stated', fact('leads billing migration'), { ...fact('leads billing migration project'), ...read }, false],
 ])('%s', (_name, prior, next, replaced) => {
   addMemory(prior)

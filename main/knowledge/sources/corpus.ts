@@ -3,6 +3,7 @@ import { readableCellValue } from '../../../shared/cellValues.ts'
 import { parseBrief } from '../../../shared/meetings/records.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { Table } from '../../../shared/records/table.ts'
+import { weekdayText } from '../../../shared/workItems/localTime.ts'
 import { getDb, onDatabaseClose } from '../../db/database.ts'
 import { listDecisions } from '../../db/decisions.ts'
 import { listNodes } from '../../db/nodes.ts'
@@ -67,17 +68,18 @@ interface MeetingRow {
   transcript: string
   actions: string
   record: string | null
+  createdAt: number
 }
 function meetings(): CorpusEntry[] {
   const rows = sql<[string], MeetingRow>(
-    `SELECT id, title, summary, substr(transcript, 1, ${TRANSCRIPT_CHARS}) AS transcript, action_items_json AS actions, record_json AS record
-     FROM zv_meetings WHERE org_id = ? ORDER BY created_at DESC`,
+    `SELECT id, title, summary, substr(transcript, 1, ${TRANSCRIPT_CHARS}) AS transcript, action_items_json AS actions, record_json AS record,
+     created_at AS createdAt FROM zv_meetings WHERE org_id = ? ORDER BY created_at DESC`,
   ).all(getActiveOrgId())
-  return rows.map(({ id, title, summary, transcript, actions, record }) => {
+  return rows.map(({ id, title, summary, transcript, actions, record, createdAt }) => {
     const notes = parseBrief(record)?.spans.map((span) => span.text) ?? []
     const items = parseJson(actions)
     const tasks = Array.isArray(items) ? items.map((item) => (isObject(item) ? cellText(item.text ?? item.title) : cellText(item))) : []
-    const text = joined(title, summary, ...notes, ...tasks, transcript)
+    const text = joined(title, weekdayText(new Date(createdAt)), summary, ...notes, ...tasks, transcript)
     return { cand: { docId: id, title: title || 'Untitled meeting', docType: 'meeting', text }, taskId: null }
   })
 }

@@ -101,11 +101,11 @@ test('what the user wrote down in a meeting answers a question about it', async 
   workspace.db
     .prepare(
       `INSERT INTO zv_meetings (id, title, transcript, record_json, created_at, updated_at)
-       VALUES ('m', 'Harbour Map', '[0:05] Priya: It needs three languages.', ?, 1, 1)`,
+       VALUES ('m', 'Harbour Map', '[0:05] Priya: It needs three languages by Tuesday.', ?, ?, 1)`,
     )
-    .run(record)
+    .run(record, new Date(2026, 11, 30).getTime())
   const found = await retrieveSources('Which colours does Priya want, blues?')
-  expect(found.map(({ docId, text }) => [docId, text?.includes('no green')])).toEqual([['m', true]])
+  expect(found.map(({ docId, text }) => [docId, /Wednesday, 2026-12-30.*no green/s.test(text)])).toEqual([['m', true]])
 })
 
 test('a series takes one place with its next times, and linked calendars count as one’s own does', async () => {

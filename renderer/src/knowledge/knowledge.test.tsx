@@ -183,9 +183,13 @@ test('what was typed is kept on the way to another entry; a mirror is only read'
   render(<KnowledgeBaseView />)
   await later()
   type('Entry text', 'written')
+  type('Add tag', 'kiln')
   act(() => useViewStore.getState().goKnowledge('b'))
   await later()
-  expect(entries.map(({ body }) => body)).toEqual(['written', ''])
+  expect(entries.map(({ body, tags }) => [body, tags])).toEqual([
+    ['written', ['kiln']],
+    ['', []],
+  ])
   expect(screen.getByLabelText('Entry text')).toHaveProperty('readOnly', true)
   expect(screen.queryByRole('button', { name: 'Delete entry' })).toBeNull()
   fireEvent.click(screen.getByRole('button', { name: 'Open the document' }))

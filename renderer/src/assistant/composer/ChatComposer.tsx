@@ -13,6 +13,7 @@ import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { useCardFloor } from '../../lib/view/floatingCards.ts'
 import { parseFocusCapture } from '../../workItems/index.ts'
 import { endEarlyKeys } from '../overlay/earlyKeys.ts'
 import type { AssistantContext } from '../panel/context.ts'
@@ -162,6 +163,7 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
   }
 
   const desk = context.serverTaskId
+  useCardFloor()
   const deskTitle = useNodeStore((state) => state.nodes.find(({ id }) => id === desk)?.title)
   const hooks = {
     current: taken,
@@ -172,7 +174,7 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
     },
   }
   return (
-    <div className={styles.foot}>
+    <div className={styles.foot} data-card-floor>
       {capture && (
         <ModalDialog label="File it" className={styles.capture} onClose={cancelCapture}>
           <CaptureFilingPanel

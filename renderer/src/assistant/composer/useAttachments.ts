@@ -1,6 +1,6 @@
-// The tray of files above the composer.
-import { useRef, useState } from 'react'
+// The tray of files above the composer. Like the words, they are still there when the panel was closed meanwhile.
 import { newId } from '../../../../shared/newId.ts'
+import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { attachmentRefusal, type ComposerAttachment, classOfFile, prepareDocument, preparePicture } from './attachments.ts'
 
 export interface Attachments {
@@ -12,14 +12,12 @@ export interface Attachments {
   forgetRefused(): void
 }
 
+const useTray = createWindowStore<{ tray: readonly ComposerAttachment[] }>(() => ({ tray: [] }))
+
 export function useAttachments(): Attachments {
-  const [tray, setTray] = useState<readonly ComposerAttachment[]>([])
-  // Several files come at once, and each counts for the next.
-  const latest = useRef(tray)
-  const change = (next: (tray: readonly ComposerAttachment[]) => readonly ComposerAttachment[]) => {
-    latest.current = next(latest.current)
-    setTray(latest.current)
-  }
+  const tray = useTray((state) => state.tray)
+  const change = (next: (tray: readonly ComposerAttachment[]) => readonly ComposerAttachment[]) =>
+    useTray.setState((state) => ({ tray: next(state.tray) }))
   const put = (entry: ComposerAttachment) => change((all) => all.map((one) => (one.id === entry.id ? entry : one)))
 
   async function prepare(id: string, kind: 'image' | 'file', file: File) {
@@ -36,7 +34,7 @@ export function useAttachments(): Attachments {
     tray,
     add(files) {
       for (const file of files) {
-        const refusal = attachmentRefusal(file, latest.current)
+        const refusal = attachmentRefusal(file, useTray.getState().tray)
         const kind = classOfFile(file)
         const id = newId()
         if (refusal || !kind) {
@@ -50,7 +48,7 @@ export function useAttachments(): Attachments {
     remove: (id) => change((all) => all.filter((one) => one.id !== id)),
     clear: () => change(() => []),
     forgetRefused() {
-      if (latest.current.some(({ status }) => status === 'error')) change((all) => all.filter(({ status }) => status !== 'error'))
+      if (useTray.getState().tray.some(({ status }) => status === 'error')) change((all) => all.filter(({ status }) => status !== 'error'))
     },
   }
 }

@@ -225,8 +225,10 @@ export function conversationActions(set: SetChat, get: GetChat, creation: Creati
       set((state) => ({
         messagesByTask: without(state.messagesByTask, PENDING_THREAD_KEY),
         liveTraceByThread: without(state.liveTraceByThread, PENDING_THREAD_KEY),
-        draftDocByThread: without(state.draftDocByThread, PENDING_THREAD_KEY),
-        mentions: state.mentions.filter(({ conversationKey }) => conversationKey !== PENDING_THREAD_KEY),
+        // What is half written there is still wanted, with what it mentions.
+        mentions: state.mentions.filter(
+          ({ conversationKey }) => conversationKey !== PENDING_THREAD_KEY || state.draftDocByThread[PENDING_THREAD_KEY],
+        ),
         activeConversationId: null,
         messageIdByTs: {},
         pendingContext: null,

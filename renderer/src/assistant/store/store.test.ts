@@ -106,6 +106,18 @@ test('an answer keeps the conversation it began in, wherever the user has gone m
   expect(stored.c1).toHaveLength(2)
 })
 
+test('what is half written in a new chat, and what it mentions, is still there after a look at another one', () => {
+  const roof = { kind: 'widget', id: 'w', title: 'Roof', icon: 'note', taskId: null, conversationKey: PENDING_THREAD_KEY }
+  store().setThreadDraft(PENDING_THREAD_KEY, { type: 'doc' })
+  store().addMentionRef(roof)
+  useChatStore.setState({ activeConversationId: 'c1' })
+  store().newConversation()
+  expect([store().draftDocByThread, store().mentions]).toEqual([{ [PENDING_THREAD_KEY]: { type: 'doc' } }, [roof]])
+  store().setThreadDraft(PENDING_THREAD_KEY, null)
+  store().newConversation()
+  expect(store().mentions).toEqual([])
+})
+
 test('what had come of an answer when the program ended is there at the next start, once', async () => {
   useChatStore.setState({ activeConversationId: 'c1' })
   void store().send(null, 'What is open?', 'c1')

@@ -9,6 +9,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useSavePause } from '../../lib/savePause.ts'
 import { recordUndoWithToast } from '../../lib/undo/undo.ts'
+import { useCardFloor } from '../../lib/view/floatingCards.ts'
 import { useKnowledgeStore } from '../knowledgeStore.ts'
 import styles from './EntryEditor.module.css'
 
@@ -36,7 +37,7 @@ function Source({ source }: { source: { kind: string; id: string } }) {
 type TagChange = (now: readonly string[]) => string[]
 
 /** The next tag may be typed before the last one is saved. */
-function useTagChanges({ id, tags }: KnowledgeEntry): (change: TagChange) => void {
+function useTagChanges({ id, tags }: KnowledgeEntry): (change: TagChange) => Promise<void> {
   const wanted = useRef(tags)
   const underWay = useRef(0)
   useEffect(() => {
@@ -65,20 +66,28 @@ function useTagChanges({ id, tags }: KnowledgeEntry): (change: TagChange) => voi
   }
 }
 
-function Tags({ tags, onChange }: { tags: readonly string[]; onChange?: (change: TagChange) => void }) {
+interface TagsProps {
+  entryId: string
+  tags: readonly string[]
+  onChange?: (change: TagChange) => Promise<void>
+}
+
+function Tags({ entryId, tags, onChange }: TagsProps) {
   const [text, setText] = useState('')
   const take = () => {
     if (!text.trim()) return
-    onChange?.((now) => {
+    setText('')
+    return onChange?.((now) => {
       const typed = [...now, text].join(',').split(',')
       return [...new Set(typed.map((tag) => tag.trim()).filter(Boolean))]
     })
-    setText('')
   }
+  // Nobody leaves the field when another screen comes, or when the window closes.
+  useUnmountFlush(`knowledge:${entryId}`, take)
   const onKeyDown = (event: KeyboardEvent) => {
     if ((event.key !== 'Enter' && event.key !== ',') || event.nativeEvent.isComposing || !text.trim()) return
     event.preventDefault()
-    take()
+    void take()
   }
   return (
     <div className={styles.tags}>
@@ -91,7 +100,7 @@ function Tags({ tags, onChange }: { tags: readonly string[]; onChange?: (change:
               type="button"
               className={styles.dropTag}
               aria-label={`Remove the tag ${tag}`}
-              onClick={() => onChange((now) => now.filter((one) => one !== tag))}
+              onClick={() => void onChange((now) => now.filter((one) => one !== tag))}
             >
               <SymbolIcon name="close" size={12} />
             </button>
@@ -108,7 +117,7 @@ function Tags({ tags, onChange }: { tags: readonly string[]; onChange?: (change:
           onChange={(event) => setText(event.target.value)}
           onKeyDown={onKeyDown}
           // It looks like a tag already.
-          onBlur={take}
+          onBlur={() => void take()}
         />
       )}
     </div>
@@ -151,6 +160,7 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
   useUnmountFlush(`knowledge:${entry.id}`, save)
   const pause = useSavePause(save)
   const changeTags = useTagChanges(entry)
+  useCardFloor()
   const field = useRef<HTMLInputElement>(null)
   const text = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
@@ -214,8 +224,8 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
         onBlur={() => void save()}
       />
       {/* Behind the text: whoever goes on from the title by Tab is writing. */}
-      <footer>
-        <Tags tags={entry.tags} onChange={isMirror ? undefined : changeTags} />
+      <footer data-card-floor>
+        <Tags entryId={entry.id} tags={entry.tags} onChange={isMirror ? undefined : changeTags} />
         {!isMirror && (
           <Button small tone="plain" icon="delete" onClick={onDelete}>
             Delete entry

@@ -9,6 +9,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { sendLine } from '../../lib/kit/sendLine.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { recordUndoWithToast } from '../../lib/undo/undo.ts'
@@ -117,7 +118,7 @@ export function MemoryPanel() {
   const remember = async () => {
     const said = text.trim()
     if (!said) return
-    await change(api.memory.remember({ kind, text: said }).then(() => setText('')))
+    await sendLine(text, setText, () => change(api.memory.remember({ kind, text: said })))
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'Enter' && !event.nativeEvent.isComposing) void remember()
