@@ -110,6 +110,14 @@ test('a picture higher than the page is printed on one', async () => {
   expect(await pdfPages(await save('PDF document', 'tower.pdf'))).toHaveLength(1)
 })
 
+test('a text that just fills its page is printed on one, also with the line to write on at its end', async () => {
+  const page = { size: 'letter', orientation: 'portrait', margin: { top: 1, right: 1, bottom: 1, left: 1 } }
+  const lines = Array.from({ length: 23 }, (_, index) => text(`Line ${index}`))
+  await open({ docType: 'doc', title: 'Full', body: { page, doc: { type: 'doc', content: [...lines, { type: 'paragraph' }] } } })
+  expect(await pdfPages(await save('PDF document', 'full.pdf'))).toHaveLength(1)
+  expect(await application.page.locator('.zv-page-spacer').count()).toBe(0)
+})
+
 test('a copied text takes its pictures along, since no other program can load them here', async () => {
   const { page } = application
   const id = await page.evaluate(`(async () => {

@@ -105,4 +105,9 @@ test('a file is picked, sorted into a folder, tagged, found, put on a desk, thro
   await press('Restore')
   await press('Back to Files')
   await row('people.csv').waitFor()
+
+  // A folder that is made from the Trash is seen, and takes its name.
+  await page.getByRole('main').getByRole('button', { name: 'Trash', exact: true }).click()
+  await press('New folder')
+  await page.getByLabel('New name for New folder').waitFor()
 })

@@ -359,6 +359,8 @@ test('what one is typing into a tool of their own making stays when the other en
     inPage<string>(page, `api.widgets.listByTask('${deskId}').then(([{ content }]) => JSON.parse(content).state.items.join('|'))`)
   await there.keyboard.type('Soup')
   await Promise.all([here.keyboard.type('Milk for the house', { delay: 200 }), there.keyboard.press('Enter')])
+  // Longer than a press counts.
+  await here.waitForTimeout(6000)
   await here.keyboard.press('Enter')
   for (const page of [here, there])
     await expect.poll(() => items(page)).toMatch(/^Tea\|(Soup\|Milk for the house|Milk for the house\|Soup)$/)

@@ -24,6 +24,8 @@ export const workItems = {
   /** The user's items in the active organisation, closed ones too, the newest first; focus tasks among them. */
   list: { ...call<() => PackedItems | null>(null), page: listItems },
   get: call<(id: string) => WorkItem | null>([string]),
+  /** Captured for an organisation's desk and given to somebody. */
+  givenOnDesk: call<(deskId: string) => WorkItem[]>([string]),
   create: call<(draft: WorkItemDraft, actor?: Actor) => WorkItem>([object, optional(object)]),
   /** null: refused as a whole, nothing was changed. `began`: the notes from which the new ones were written. */
   updateFields: call<(id: string, patch: WorkItemPatch, actor?: Actor, began?: string) => WorkItem | null>([

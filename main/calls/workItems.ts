@@ -6,7 +6,7 @@ import { classifyCapture } from '../workItems/capture/classify.ts'
 import { extractPeople } from '../workItems/capture/people.ts'
 import { proposeCleanup } from '../workItems/cleanup.ts'
 import { selectItemsForPlan } from '../workItems/planSelect.ts'
-import { attentionBadgeCounts, getWorkItem, kindOfNode, listWorkItems } from '../workItems/reads.ts'
+import { attentionBadgeCounts, getWorkItem, kindOfNode, listGivenOnDesk, listWorkItems } from '../workItems/reads.ts'
 import { applyWorkItemSyncEvent } from '../workItems/remote.ts'
 import {
   clearWorkItemDetached,
@@ -23,6 +23,7 @@ import { asText } from './readArguments.ts'
 export const handlers: Handlers<typeof workItems> = {
   list: () => packItems(listWorkItems()),
   get: getWorkItem,
+  givenOnDesk: listGivenOnDesk,
   create: createWorkItem,
   updateFields: updateWorkItemFields,
   setState: setWorkItemState,

@@ -62,6 +62,7 @@ test('a deleted snippet comes back as the one it was, and a draft takes no place
   const others = [createSnippet({ ...again, name: 'Other' }), beside]
   expect(others.every((answer) => answer.ok && answer.snippet.id !== id)).toBe(true)
   expect(createSnippet(again)).toMatchObject({ ok: true, snippet: { id, body: text('Pay later') } })
+  expect(updateSnippet(id, { body: text('Pay now or never'), expectedRevision: before.revision })).toMatchObject({ ok: false })
 })
 
 test.each([

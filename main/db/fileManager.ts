@@ -327,8 +327,9 @@ async function keptInEarlierStates(files: ReadonlySet<string>): Promise<Readonly
 
 /** Whether a desk or a document would lose something with it. */
 export function isEntryStillShown(id: string): boolean {
-  const files = entrySubtree(id, 'trashed').flatMap((entry) => (entry.kind === 'file' ? entry.id : []))
-  return stillShown(new Set(files), Number.MAX_SAFE_INTEGER).size > 0
+  // A desk may show a folder as well as a file.
+  const named = entrySubtree(id, 'trashed').flatMap((entry) => (entry.kind === 'doc' ? [] : entry.id))
+  return stillShown(new Set(named), Number.MAX_SAFE_INTEGER).size > 0
 }
 
 /** All at once: the whole workspace is read for it. */

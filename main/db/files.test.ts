@@ -32,6 +32,7 @@ import { createTemplate } from './templates.ts'
 import { openTestDatabase, type TestDatabase } from './testing.ts'
 import { trashNode } from './trash.ts'
 import { createWidgetFile } from './widgetFiles.ts'
+import { createWidget } from './widgets.ts'
 
 let workspace: TestDatabase
 beforeAll(() => {
@@ -152,6 +153,15 @@ test('emptying the trash leaves the pictures that a letter, an earlier version o
   const left = files.filter(({ id }) => getFile(id)).map(({ originalName }) => originalName)
   expect(left).toEqual(['now.txt', 'before.txt', 'template.txt'])
   expect(await readFileBytes(now ?? '')).not.toBeNull()
+})
+
+test('whoever deletes a folder for good is told when a desk shows it', () => {
+  const { id } = createFolder(null, 'Summer')
+  const taskId = createNode({ kind: 'task', parentId: null, title: 'Fair' }).id
+  trashFileEntry(id)
+  expect(isEntryStillShown(id)).toBe(false)
+  createWidget({ taskId, kind: 'drive', content: id })
+  expect(isEntryStillShown(id)).toBe(true)
 })
 
 test('a folder is found by its name among more files than a search gives', async () => {

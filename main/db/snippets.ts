@@ -67,6 +67,8 @@ export function createSnippet(draft: SnippetDraft): SnippetAnswer {
   const known = draft.id ?? deletedIds()[nameKey({ orgId, kind, name })]
   const isBack = typeof known === 'string' && !getSnippet(known)
   const id = (isBack && known) || newId()
+  // Whoever still edits the deleted one has to learn that this is another.
+  const backRevision = (draft.id && draft.revision) || now
   sql(
     `INSERT INTO zv_snippets (id, kind, name, description, body_json, tags_json, scope, org_id, author_id, revision, created_at, updated_at)
      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
@@ -80,7 +82,7 @@ export function createSnippet(draft: SnippetDraft): SnippetAnswer {
     scope,
     orgId,
     getCachedEmail(),
-    (isBack && draft.revision) || 1,
+    isBack ? backRevision : 1,
     now,
     now,
   )

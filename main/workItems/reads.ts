@@ -22,6 +22,12 @@ export function listWorkItems(): WorkItem[] {
     .sort((a, b) => b.createdAt - a.createdAt)
 }
 
+/** What was captured for an organisation's desk and given to somebody, whomever it concerns: their own lists alone would hold it. */
+export function listGivenOnDesk(deskId: string): WorkItem[] {
+  const isGiven = "nodes.kind = 'work_item' AND coalesce(nodes.assignee_ids, '') NOT IN ('', '[]')"
+  return selectNodes(`nodes.parent_id = ? AND nodes.org_id != 'personal' AND ${isGiven} AND ${IS_FOCUS_ITEM}`, deskId).map(taskAsWorkItem)
+}
+
 /** Of any organisation, whomever it concerns. */
 export function getWorkItem(id: string): WorkItem | null {
   const node = selectNodes(`nodes.id = ? AND ${IS_FOCUS_ITEM}`, id)[0]

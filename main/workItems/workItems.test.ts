@@ -13,7 +13,7 @@ import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
 import { classifyCapture } from './capture/classify.ts'
 import { postNotification } from './notifications.ts'
-import { attentionBadgeCounts, getWorkItem, listWorkItems, workItemAttentionPrecision } from './reads.ts'
+import { attentionBadgeCounts, getWorkItem, listGivenOnDesk, listWorkItems, workItemAttentionPrecision } from './reads.ts'
 import { applyWorkItemSyncEvent } from './remote.ts'
 import { listSignals, markSignalPrompted, recordSignal, setSignalOutcome, signalMatchState, sweepSignals } from './signals.ts'
 import { createWorkItem, reclassifyWorkItem, setWorkItemState, snoozeWorkItem, updateWorkItemFields } from './store.ts'
@@ -222,6 +222,11 @@ test('in a team, items concern those they are assigned to', () => {
   capture('away', { assigneeIds: ['acc_you'] })
   workspace.db.exec('UPDATE nodes SET created_at = rowid')
   expect(titles()).toEqual(['given', 'mine'])
+  // Its desk is everybody's.
+  createNode({ id: 'ward', kind: 'task' })
+  capture('gloves', { parentId: 'ward', assigneeIds: ['acc_you'] })
+  capture('unspoken', { parentId: 'ward', originatorId: 'acc_you' })
+  expect(listGivenOnDesk('ward').map(({ title }) => title)).toEqual(['gloves'])
   expect(getWorkItem(theirs.id)).toMatchObject({ title: 'theirs' })
 })
 

@@ -60,6 +60,7 @@ export function ensureSyncSchema(db: Db): void {
     CREATE TABLE IF NOT EXISTS sync_sent (id TEXT PRIMARY KEY, words TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS sync_cells (id TEXT PRIMARY KEY REFERENCES zv_rows(id) ON DELETE CASCADE, cells_json TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS sync_notes (id TEXT PRIMARY KEY REFERENCES nodes(id) ON DELETE CASCADE, description TEXT NOT NULL);
+    CREATE TABLE IF NOT EXISTS sync_attached (id TEXT PRIMARY KEY REFERENCES nodes(id) ON DELETE CASCADE, attachments_json TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS sync_columns (id TEXT PRIMARY KEY REFERENCES zv_tables(id) ON DELETE CASCADE, schema_json TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS sync_begun_rows (id TEXT PRIMARY KEY REFERENCES zv_rows(id) ON DELETE CASCADE, base_rev INTEGER NOT NULL);
     CREATE TABLE IF NOT EXISTS shared_files (scope TEXT NOT NULL, id TEXT NOT NULL, state TEXT NOT NULL, name TEXT NOT NULL DEFAULT '',
@@ -116,6 +117,14 @@ END`,
     `CREATE TRIGGER nodes_base BEFORE UPDATE OF description ON nodes
   WHEN NEW.description IS NOT OLD.description AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
   INSERT OR IGNORE INTO sync_notes VALUES (OLD.id, coalesce(OLD.description, ''));
+END`,
+  )
+  ensureTrigger(
+    db,
+    'nodes_attached',
+    `CREATE TRIGGER nodes_attached BEFORE UPDATE OF attachments_json ON nodes
+  WHEN NEW.attachments_json IS NOT OLD.attachments_json AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
+  INSERT OR IGNORE INTO sync_attached VALUES (OLD.id, coalesce(OLD.attachments_json, '[]'));
 END`,
   )
   ensureTrigger(

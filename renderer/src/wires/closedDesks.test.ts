@@ -7,6 +7,7 @@ import { tellWidgetChange } from '../lib/stores/widgetChanges.ts'
 import { useWidgetStore } from '../lib/stores/widgets.ts'
 import { useWidgetLinkStore } from '../lib/stores/wires.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
+import { ChangedElsewhere } from './changedElsewhere.ts'
 import { runWires } from './wires.start.ts'
 
 const widget = (id: string, kind: string, content = '') => ({ id, taskId: 'desk', kind, title: id, content, syncGroupId: null }) as Widget
@@ -46,6 +47,12 @@ test('what changed while its desk was closed goes along the wires once the desk 
   expect(await written()).toEqual([])
   change(false)
   expect(await written()).toEqual([{ content: 'Ben' }])
+  // Also after a restart.
+  answer = 'Cid'
+  change(false)
+  expect(new ChangedElsewhere().get('answers')).toBeDefined()
+  expect(await written()).toEqual([{ content: 'Cid' }])
+  expect(new ChangedElsewhere().get('answers')).toBeUndefined()
   // A task of the desk is done in Focus.
   source = widget('answers', 'task-list')
   useWorkItemStore.setState({ items: [{ id: 'task', kind: 'task', parentId: 'desk' } as WorkItem] })

@@ -20,8 +20,9 @@ import { useWidgetLinkStore } from '../lib/stores/wires.ts'
 import { recordUndoWithToast, type UndoEntry } from '../lib/undo/undo.ts'
 import { widgetDisplayTitle } from '../lib/widgetFrame/lookups.ts'
 import { findWidgetKind } from '../lib/widgetKinds.ts'
+import type { ChangedElsewhere } from './changedElsewhere.ts'
 import { requireAgreement, webhookAddress } from './wiresOfOthers.ts'
-import { wireText, wireTextToContent } from './wireText.ts'
+import { regionOfSource, wireText, wireTextToContent } from './wireText.ts'
 
 const QUIET = 600
 
@@ -196,7 +197,7 @@ async function write(run: Run, source: Widget, { id }: Widget, text: string, asI
   const target = await findWidget(id)
   if (!target || !isNewest()) return
   if (target.kind === 'doc' || target.kind === 'sheet' || target.kind === 'slides') return writeToDocument(run, source, target, text)
-  const content = asItIs ?? wireTextToContent(target, text)
+  const content = asItIs ?? wireTextToContent(target, text, regionOfSource(source))
   if (content === null) {
     throw new Error(`A ${kindName(target.kind)} can't receive text from a wire. Point it at a Page, Note, Card, Sticky, Table or Document.`)
   }
@@ -281,7 +282,7 @@ const carryChange: WidgetChangeListener = (widget, { type, patch, isOpen }) => {
  */
 export function followWires(
   missed: readonly Parameters<WidgetChangeListener>[] = [],
-  changedElsewhere: Map<string, Path> = new Map(),
+  changedElsewhere: Pick<ChangedElsewhere, 'get' | 'delete'> = new Map(),
 ): () => void {
   const carryElsewhere = (widget: Widget) => {
     const id = listsTasks(widget) ? widget.taskId : widget.id

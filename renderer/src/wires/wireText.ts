@@ -6,6 +6,7 @@ import { pageToText, textToPage } from '../../../shared/markdown/pageText.ts'
 import { isObject, parseJson } from '../../../shared/records/common.ts'
 import type { FieldType } from '../../../shared/records/table.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
+import { type Region, regionOf } from '../../../shared/sheets/region.ts'
 import { toHttpUrl } from '../../../shared/webAddress/toHttpUrl.ts'
 import { readInboundHook } from '../../../shared/widgetContent/inboundHook.ts'
 import { newMindmapContent, type Outline } from '../../../shared/widgetContent/mindmap.ts'
@@ -15,6 +16,8 @@ import { api } from '../lib/api/index.ts'
 import { treeOfBody } from '../lib/richText/body.ts'
 
 const TEXT_KINDS = new Set(['sticky', 'note', 'markdown'])
+/** In these, people write amounts and days in their own way. Tables and programs write them all alike. */
+const WRITTEN_KINDS = new Set([...TEXT_KINDS, 'card', 'page', 'doc'])
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
 const tableText = async (id: string) => ((await api.tables.inWords(id, true)) ?? []).map((row) => row.join('\t')).join('\n')
@@ -75,8 +78,10 @@ function toMindmap(text: string): string {
   return newMindmapContent(label(lines[0] ?? ''), roots)
 }
 
-/** Null for a widget that takes no text from a wire. */
-export function wireTextToContent({ kind, content }: Pick<Widget, 'kind' | 'content'>, text: string): string | null {
+export const regionOfSource = ({ kind }: Widget): Region | undefined => (WRITTEN_KINDS.has(kind) ? regionOf() : undefined)
+
+/** Null for a widget that takes no text from a wire. `region`: of whoever wrote it. */
+export function wireTextToContent({ kind, content }: Pick<Widget, 'kind' | 'content'>, text: string, region?: Region): string | null {
   const stored = parseJson(content)
   if (TEXT_KINDS.has(kind)) return text
   if (kind === 'card') return toCard(text, stored)
@@ -89,7 +94,7 @@ export function wireTextToContent({ kind, content }: Pick<Widget, 'kind' | 'cont
     const def = isObject(stored) ? stored.def : null
     if (!isObject(def)) return null
     const type = (textOf(def.type) || 'text-short') as FieldType
-    const { value } = readCell({ type, config: isObject(def.config) ? def.config : {} }, text)
+    const { value } = readCell({ type, config: isObject(def.config) ? def.config : {} }, text, region)
     if (value === undefined) throw new Error(`“${cutText(text.trim(), 40)}” does not fit this field, so it keeps its value.`)
     return JSON.stringify({ ...(stored as object), value })
   }

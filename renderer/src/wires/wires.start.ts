@@ -1,13 +1,14 @@
 import { onListedTasksChange } from '../lib/stores/listedTasks.ts'
-import { fromUser, type Path } from '../lib/stores/origins.ts'
+import { fromUser } from '../lib/stores/origins.ts'
 import { onShownChange } from '../lib/stores/shownChanges.ts'
 import { onWidgetChange, type WidgetChangeListener } from '../lib/stores/widgetChanges.ts'
 import { useWidgetStore } from '../lib/stores/widgets.ts'
 import { useWidgetLinkStore } from '../lib/stores/wires.ts'
+import { ChangedElsewhere } from './changedElsewhere.ts'
 
 /** Desks without wires and agents need nothing of this. */
 export function runWires() {
-  const changedElsewhere = new Map<string, Path>()
+  const changedElsewhere = new ChangedElsewhere()
   onShownChange(
     () => {},
     (id, { path, isReceived }) => !isReceived && changedElsewhere.set(id, path),

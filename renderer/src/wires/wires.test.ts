@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Node } from '../../../shared/records/node.ts'
 import type { Widget, WidgetLink, WireRun, WireType } from '../../../shared/records/widget.ts'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
+import { regionOf } from '../../../shared/sheets/region.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { flushPage } from '../lib/link/flush.ts'
 import { useNoticeStore } from '../lib/notice/notices.ts'
@@ -264,10 +265,11 @@ test.each([
   ['card', '{"accent":"#123456"}', '\n## Tea\nat noon', '{"accent":"#123456","title":"Tea","body":"at noon"}'],
   ['card', '{"accent":"#123456"}', LONG, JSON.stringify({ accent: '#123456', title: LONG.slice(0, 100), body: LONG })],
   ['field', '{"def":{"type":"number"},"value":1}', '42', '{"def":{"type":"number"},"value":42}'],
+  ['field', '{"def":{"type":"number"}}', '1.250', '{"def":{"type":"number"},"value":1250}'],
   ['field', '', '42', null],
   ['webview', '', 'See https://example.org/a, please', 'https://example.org/a'],
   ['webview', '', 'javascript:alert(1)', null],
   ['timer', '', 'x', null],
 ])('a %s with %j takes %j', (kind, content, text, expected) => {
-  expect(wireTextToContent({ kind, content }, text)).toBe(expected)
+  expect(wireTextToContent({ kind, content }, text, regionOf('de-DE'))).toBe(expected)
 })

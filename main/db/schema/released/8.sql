@@ -90,6 +90,7 @@ CREATE TABLE shared_with_me (id TEXT PRIMARY KEY, token TEXT NOT NULL UNIQUE, ki
       from_handle TEXT, accepted_at INTEGER NOT NULL, scope TEXT NOT NULL CHECK (scope IN ('view', 'copy')));
 CREATE TABLE sync_ahead (id TEXT PRIMARY KEY, words TEXT NOT NULL);
 CREATE TABLE sync_applying (one INTEGER PRIMARY KEY);
+CREATE TABLE sync_attached (id TEXT PRIMARY KEY REFERENCES nodes(id) ON DELETE CASCADE, attachments_json TEXT NOT NULL);
 CREATE TABLE sync_bases (id TEXT PRIMARY KEY REFERENCES documents(id) ON DELETE CASCADE, body TEXT NOT NULL);
 CREATE TABLE sync_begun_rows (id TEXT PRIMARY KEY REFERENCES zv_rows(id) ON DELETE CASCADE, base_rev INTEGER NOT NULL);
 CREATE TABLE sync_cells (id TEXT PRIMARY KEY REFERENCES zv_rows(id) ON DELETE CASCADE, cells_json TEXT NOT NULL);
@@ -357,6 +358,10 @@ CREATE TRIGGER nodes_arrived AFTER INSERT ON nodes BEGIN
     WHERE id = NEW.id AND sync_rev = 0 AND EXISTS (SELECT 1 FROM sync_gone WHERE type = 'node' AND id = NEW.id AND scope = coalesce('desk:' || NEW.shared_root_id, nullif('org:' || NEW.org_id, 'org:personal'), 'personal') AND sent < 2 AND base_rev > 0);
   DELETE FROM sync_gone WHERE type = 'node' AND id = NEW.id AND scope = coalesce('desk:' || NEW.shared_root_id, nullif('org:' || NEW.org_id, 'org:personal'), 'personal');
   UPDATE nodes SET needs_sync = 0 WHERE id = NEW.id AND needs_sync = 1 AND EXISTS (SELECT 1 FROM sync_applying);
+END;
+CREATE TRIGGER nodes_attached BEFORE UPDATE OF attachments_json ON nodes
+  WHEN NEW.attachments_json IS NOT OLD.attachments_json AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
+  INSERT OR IGNORE INTO sync_attached VALUES (OLD.id, coalesce(OLD.attachments_json, '[]'));
 END;
 CREATE TRIGGER nodes_base BEFORE UPDATE OF description ON nodes
   WHEN NEW.description IS NOT OLD.description AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN

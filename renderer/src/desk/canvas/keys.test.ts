@@ -258,7 +258,7 @@ test('a smaller desk is drawn together around the middle of what is seen', () =>
   useWidgetStore.getState().resetView()
 })
 
-test('whoever was led to a text and types a word goes on in it; a letter alone adds a widget', async () => {
+test('whoever was led to a text, also while writing in another, and types a word goes on in it; a letter alone adds a widget', async () => {
   const frame = find('[data-widget-id]')
   frame.dataset.widgetKind = 'note'
   const forget = addFrameElement('w', frame)
@@ -273,6 +273,9 @@ test('whoever was led to a text and types a word goes on in it; a letter alone a
     showOnDesk('desk', 'w')
     await expect.poll(() => useWidgetStore.getState().activeWidgetId).toBe('w')
   }
+  document.body.insertAdjacentHTML('beforeend', '<div data-widget-id="other"><textarea id="other"></textarea></div>')
+  find('#other').focus()
+  type('b', 'o')
   await lead()
   type('s', 'o')
   await expect.poll(() => field.value).toBe('Call Annso')

@@ -79,6 +79,8 @@ function enter({ target }: KeyboardEvent) {
   const { activeWidgetId } = useWidgetStore.getState()
   // On a button Enter presses it.
   if (!activeWidgetId || (target !== document.body && !isAtFrame(target))) return false
+  // Once back from there, a letter is a command again.
+  takeShown(activeWidgetId)
   const find = (selector: string) => frameElement(activeWidgetId)?.querySelector<HTMLElement>(`[data-widget-body] ${selector}`)
   // A text that is being read has its field only once it is opened.
   const text = find('[data-opens-text]')
@@ -148,6 +150,10 @@ function commandFor(event: KeyboardEvent, key: string): ((event: KeyboardEvent) 
   if (altKey || event.ctrlKey || event.metaKey) return undefined
   if (key === 'Escape') return leave
   if (key === 'Enter' && !shiftKey) return enter
+  const isElsewhere = isOutOfSight || (isWalkedTo(event.target) && !isAtFrame(event.target))
+  // Before it counts as the rest of a sentence: one may have looked for it in the middle of another text.
+  if (!isElsewhere && isLetter(event) && key !== ' ' && !event.repeat && isShownText())
+    return () => writeOn(useWidgetStore.getState().activeWidgetId ?? '', event)
   if (isInSentence(event)) return undefined
   if (key in directions) return () => walk(directions[key as keyof typeof directions])
   if (key === ' ') {
@@ -155,9 +161,8 @@ function commandFor(event: KeyboardEvent, key: string): ((event: KeyboardEvent) 
     if (event.target instanceof Element && event.target.closest('button, a, summary, input, [role="button"]')) return undefined
     return () => setHoldToPan(true)
   }
-  if (isOutOfSight || (isWalkedTo(event.target) && !isAtFrame(event.target))) return undefined
+  if (isElsewhere) return undefined
   if (key === 'Delete' || key === 'Backspace') return () => runDeskCommand('remove')
-  if (isLetter(event) && !event.repeat && isShownText()) return () => writeOn(useWidgetStore.getState().activeWidgetId ?? '', event)
   const entry = shiftKey || event.repeat ? null : findWidgetKind(quickAddKindFor(key) ?? '')
   return entry ? () => addObject(entry) : undefined
 }

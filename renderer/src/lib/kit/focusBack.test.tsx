@@ -114,14 +114,22 @@ test('what comes by itself takes no key: not the focus, no letter, and Escape on
   expect(onClose).toHaveBeenCalledOnce()
 })
 
-test('the Escape that ends a presentation leaves the reminder that came meanwhile', () => {
+test('the Escape that ends a presentation or is pressed in a panel leaves the reminder that came meanwhile', () => {
   const onClose = vi.fn()
   const present = (event: Event) => event.preventDefault()
   addEventListener('keydown', present, true)
-  render(<Dialog waits title="It is time." onClose={onClose} />)
+  render(
+    <>
+      <div role="dialog">
+        <button type="button">Book</button>
+      </div>
+      <Dialog waits title="It is time." onClose={onClose} />
+    </>,
+  )
   fireEvent.keyDown(document.body, { key: 'Escape' })
-  expect(onClose).not.toHaveBeenCalled()
   removeEventListener('keydown', present, true)
+  fireEvent.keyDown(screen.getByText('Book'), { key: 'Escape' })
+  expect(onClose).not.toHaveBeenCalled()
   fireEvent.keyDown(document.body, { key: 'Escape' })
   expect(onClose).toHaveBeenCalledOnce()
 })

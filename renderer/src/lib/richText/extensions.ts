@@ -19,6 +19,7 @@ import { HeardCaret } from './heardCaret.ts'
 import { withMarkdownForm } from './markdownForm.ts'
 import { PastedEnd } from './pastedEnd.ts'
 import { pastedMarkdown, textAsMarkdown } from './pastedMarkdown.ts'
+import { pastedRows } from './pastedRows.ts'
 import { PastedTable } from './pastedTable.ts'
 import { PasteStep } from './pasteStep.ts'
 import { Picture } from './picture.ts'
@@ -135,6 +136,7 @@ function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] 
           Placeholder.configure({ placeholder, showOnlyWhenEditable: false }),
           pastedMarkdown,
           PastedEnd,
+          pastedRows,
           PastedTable,
           PasteStep,
           HeardCaret,

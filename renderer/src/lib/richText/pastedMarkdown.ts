@@ -100,10 +100,13 @@ export const pastedMarkdown = Extension.create({
   },
 })
 
-/** The document as markup, for exports. */
+/** The document as markup, for exports. For the empty lines at its end, which the editor adds to write on, paper would have one more page. */
 export function editorMarkup(editor: Editor, { content } = editor.state.doc): string {
+  let text = content
+  for (let end = text.lastChild; text.childCount > 1 && end?.type.name === 'paragraph' && !end.childCount; end = text.lastChild)
+    text = text.cut(0, text.size - end.nodeSize)
   const inert = document.implementation.createHTMLDocument('')
   const holder = inert.createElement('div')
-  holder.append(DOMSerializer.fromSchema(editor.schema).serializeFragment(content, { document: inert }))
+  holder.append(DOMSerializer.fromSchema(editor.schema).serializeFragment(text, { document: inert }))
   return holder.innerHTML
 }

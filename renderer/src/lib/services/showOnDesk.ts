@@ -3,7 +3,6 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { useNodeStore } from '../stores/nodes.ts'
 import { useWidgetStore } from '../stores/widgets.ts'
 import { useViewStore } from '../view/viewStore.ts'
-import { isEditableTarget } from '../widgetFrame/bodyHelpers.ts'
 
 const PATIENCE_MS = 5000
 /** Below this, words on the desk cannot be read: whoever looks for something wants to read it. */
@@ -19,11 +18,12 @@ export function takeShown(id: string | null): boolean {
   return true
 }
 
-/** The palette gives the keyboard back to the button that was pressed before it: the next Enter is meant for what was found. */
-function letGo() {
+/** The palette gives the keyboard back to the button or the text that had it before: the next keys are meant for what was found. */
+function letGo(found: string) {
   const { activeElement } = document
-  if (activeElement instanceof HTMLElement && !isEditableTarget(activeElement) && !activeElement.closest('[data-widget-id]'))
-    activeElement.blur()
+  // Whoever looks for the next thing already is in a panel again.
+  const place = `[data-widget-id="${CSS.escape(found)}"], [role="dialog"]`
+  if (activeElement instanceof HTMLElement && !activeElement.closest(place)) activeElement.blur()
 }
 
 /** `wanted`: the widget's id, or how to know it. */
@@ -39,6 +39,8 @@ export function showOnDesk(deskId: string, wanted: string | ((widget: Widget) =>
     if (!widget) return false
     stopWaiting?.()
     shown = widget.id
+    // Whoever presses somewhere does something else from then on.
+    addEventListener('pointerdown', () => takeShown(shown), { capture: true, once: true })
     // The canvas needs a frame to know its own size.
     requestAnimationFrame(() => {
       const { zoom, focusOn, zoomToWidget, focusedWidgetId, setFocused } = useWidgetStore.getState()
@@ -46,8 +48,8 @@ export function showOnDesk(deskId: string, wanted: string | ((widget: Widget) =>
       if (focusedWidgetId !== widget.id) setFocused(null)
       if (zoom < LEAST_READABLE_ZOOM) zoomToWidget(widget.id)
       else focusOn(widget.id)
-      letGo()
-      requestAnimationFrame(letGo)
+      letGo(widget.id)
+      requestAnimationFrame(() => letGo(widget.id))
     })
     return true
   }

@@ -19,6 +19,19 @@ export function typeInto(field: HTMLTextAreaElement | HTMLInputElement, text: st
   field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertText', data: text }))
 }
 
+/** The marks that lines of a list and a table begin with. */
+const MARKED = /^(?:[-*] |\[[ xX]\] |\d+\. |\|)/
+
+/** Lines with marks stay lines of their own beside the words at that place. */
+export function typeLines(field: HTMLTextAreaElement, text: string, range?: readonly [number, number]) {
+  const [start, end] = range ?? [field.selectionStart, field.selectionEnd]
+  const isAtStart = /(?:^|\n)$/.test(field.value.slice(0, start))
+  const isAtEnd = /^(?:\n|$)/.test(field.value.slice(end))
+  const before = !isAtStart && isAtEnd && MARKED.test(text) ? '\n' : ''
+  const behind = isAtStart && !isAtEnd && text.split('\n').some((line) => MARKED.test(line)) ? '\n' : ''
+  typeInto(field, before + text + behind, range)
+}
+
 /** Makes the field's text another one by typing what differs. */
 export function retype(field: HTMLTextAreaElement, next: string) {
   const { value } = field

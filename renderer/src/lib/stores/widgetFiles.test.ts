@@ -105,6 +105,7 @@ test('an older answer does not take back what was typed since', async () => {
 test('a selection of filed and unfiled widgets is deleted as one step', async () => {
   const done = removeOrDeleteWidgets(useWidgetStore.getState().widgets)
   await expect.poll(() => usePromptStore.getState().req?.title).toBe('Remove or delete 3 work widgets?')
+  expect(JSON.stringify(usePromptStore.getState().req)).toContain('They stay in Files and on any other desk. “Note” is in no file')
   usePromptStore.getState().settle('delete')
   expect(await done).toBe('deleted')
   expect(useWidgetStore.getState().widgets).toEqual([])

@@ -48,7 +48,7 @@ export default function UndoToast() {
       )}
       {entry && (
         <>
-          <Button tone="plain" icon="undo" data-testid="undo-toast-undo" onClick={() => void undo()}>
+          <Button tone="plain" icon="undo" data-testid="undo-toast-undo" onClick={() => void undo(true)}>
             Undo
           </Button>
           <IconButton small icon="close" label="Dismiss" onClick={dismiss} />

@@ -69,6 +69,16 @@ test('undo while many things are still being deleted takes back that deletion, a
   expect([log.join(), ...labels()]).toEqual(['-b,-a', 'words', 'Delete 2'])
 })
 
+test('the offer to undo a step means that one, also while another is still being made', async () => {
+  const { beginBatch, endBatch, undo } = state()
+  recordUndoWithToast(entry('Delete the note'))
+  beginBatch()
+  recordUndo(entry('a'))
+  await undo(true)
+  endBatch('Add 2 files')
+  expect([log.join(), ...labels()]).toEqual(['-Delete the note', 'Add 2 files', ''])
+})
+
 test('what the user does while a batch waits for a model is a step of its own', async () => {
   const { beginBatch, endBatch } = state()
   beginBatch()

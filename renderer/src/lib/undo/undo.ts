@@ -29,7 +29,8 @@ interface UndoState {
   beginBatch(): void
   /** The step that it made, if anything was recorded. */
   endBatch(label: string, toast?: string): UndoEntry | null
-  undo(): Promise<void>
+  /** `isOffered`: by a notice, which means the newest step there is, and none that is still being made. */
+  undo(isOffered?: boolean): Promise<void>
   redo(): Promise<void>
   clear(): void
   dismissToast(): void
@@ -117,8 +118,8 @@ export const useUndoStore = createWindowStore<UndoState>((set, get) => {
       set({ busy: false })
     }
   }
-  const stepAll = async (from: 'past' | 'future', to: 'past' | 'future', operation: 'undo' | 'redo') => {
-    if (depth > 0) {
+  const stepAll = async (from: 'past' | 'future', to: 'past' | 'future', operation: 'undo' | 'redo', isOffered = false) => {
+    if (depth > 0 && !isOffered) {
       closing ??= Promise.withResolvers()
       await closing.promise
     }
@@ -168,7 +169,7 @@ export const useUndoStore = createWindowStore<UndoState>((set, get) => {
       add(entry, shown ? actionToast(entry) : undefined)
       return entry
     },
-    undo: () => stepAll('past', 'future', 'undo'),
+    undo: (isOffered) => stepAll('past', 'future', 'undo', isOffered),
     redo: () => stepAll('future', 'past', 'redo'),
     clear() {
       generation++

@@ -1,6 +1,6 @@
 // Whatever comes by itself has its place in one column in the lower right corner: short messages on the last line, left of the
 // assistant's button, and the cards above both.
-import { type RefObject, useLayoutEffect, useSyncExternalStore } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useSyncExternalStore } from 'react'
 import { toStyleLength } from '../kit/place.ts'
 
 /** The lowest stands nearest the corner. */
@@ -93,7 +93,11 @@ function findRoom(): Room {
   for (const floor of document.querySelectorAll(FLOORS)) {
     const box = floor.getBoundingClientRect()
     const above = height - toStyleLength(box.top) + GAP
-    const isBeside = toStyleLength(box.right) < width - line.right - widest || height - toStyleLength(box.bottom) > line.bottom + tall
+    sizes?.observe(floor)
+    const isBeside =
+      toStyleLength(box.left) > width - line.right ||
+      toStyleLength(box.right) < width - line.right - widest ||
+      height - toStyleLength(box.bottom) > line.bottom + tall
     if (above > height / 2 || isBeside) continue
     line.bottom = Math.max(line.bottom, above)
     cards.bottom = Math.max(cards.bottom, above)
@@ -115,6 +119,13 @@ const soon = () => {
 }
 /** For a panel of the corner that has come, gone or changed its place: a card would lie on what is written there. */
 export const placeCardsAnew = soon
+/** For whatever carries `data-card-floor`. */
+export function useCardFloor() {
+  useEffect(() => {
+    placeCardsAnew()
+    return placeCardsAnew
+  }, [])
+}
 
 let sizes: ResizeObserver | undefined
 let stopWatching: (() => void) | undefined

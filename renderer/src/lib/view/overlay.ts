@@ -5,8 +5,8 @@ import type { ComponentType } from 'react'
 export const layers = {
   ground: 0,
   panel: 120,
+  'floating-card': 125,
   popover: 130,
-  'floating-card': 140,
   'smart-stack': 170,
   build: 180,
   dialog: 200,

@@ -1,5 +1,6 @@
 // Taking work widgets off a desk or deleting them everywhere. Each flow asks first and writes afterwards, as one step to undo.
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { bodyKeptElsewhere, FILE_KINDS, fileIdFromContent } from '../../../../shared/widgetContent/names.ts'
 import { fromWidgetFileRef, isWidgetFileRef } from '../../../../shared/widgetFiles.ts'
 import { api } from '../api/index.ts'
 import {
@@ -51,6 +52,16 @@ export async function removeOrDeleteWidget(widget: Widget): Promise<RemovalOutco
   return choice === 'delete' && (await trashFile(file.id, [widget.id])) ? 'deleted' : null
 }
 
+/** Neither Files nor the Trash has it once it is off the desk. */
+const isOnlyHere = ({ kind, content }: Widget) =>
+  kind !== 'section' && !bodyKeptElsewhere(kind, content) && !(FILE_KINDS.has(kind) && fileIdFromContent(content))
+
+function exceptFor([first, ...more]: readonly Widget[]): string {
+  if (!first) return ''
+  if (more.length) return ` ${more.length + 1} of them are in no file: only Undo brings them back.`
+  return ` “${widgetDisplayTitle(first)}” is in no file: only Undo brings it back.`
+}
+
 /** `prepare` runs with the removal, as part of the same step: for what stands in a section that goes. */
 export async function removeOrDeleteWidgets(widgets: readonly Widget[], prepare?: () => Promise<unknown>): Promise<RemovalOutcome> {
   const [first] = widgets
@@ -69,11 +80,12 @@ export async function removeOrDeleteWidgets(widgets: readonly Widget[], prepare?
     })
     return 'removed'
   }
+  const except = exceptFor(widgets.filter((widget) => !files.get(widget.id) && isOnlyHere(widget)))
   const choice = await askToChoose({
     title: `Remove or delete ${many}?`,
     choices: [
-      { value: 'remove', label: 'Remove from this desk', hint: REMOVE_MANY_HINT },
-      { value: 'delete', label: `Delete ${many}`, hint: DELETE_MANY_HINT, danger: true },
+      { value: 'remove', label: 'Remove from this desk', hint: REMOVE_MANY_HINT + except },
+      { value: 'delete', label: `Delete ${many}`, hint: DELETE_MANY_HINT + except, danger: true },
     ],
   })
   if (!choice) return null

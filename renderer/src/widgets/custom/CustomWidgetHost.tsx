@@ -28,6 +28,8 @@ const CALM_MS = 300
 const [LEAST_HEIGHT, LEAST_FIRST, MOST_FIRST] = [120, 140, 900]
 const TOO_MUCH = 'This work widget tried to save more data than a work widget may hold.'
 
+/** Of pages that began anew: none of them takes the place of one that still waits. */
+let turns = 0
 let schemeNow: { classes: string; query: string } | undefined
 /** The page has the same ground as the widgets around it. Asked for by many at once, and each time the browser works out all styles anew. */
 function readScheme(): string {
@@ -111,8 +113,6 @@ export function CustomWidgetHost({ widget, content, isCovered }: CustomWidgetHos
     delay: SAVE_MS,
   })
   const shown = useRef<Sandbox>(null)
-  /** What the page itself knows. */
-  const known = useRef('')
   const mark = markOf(content.code)
   const query = `${scheme}v=${mark}${content.net ? 'n' : ''}${turn || ''}`
 
@@ -122,18 +122,19 @@ export function CustomWidgetHost({ widget, content, isCovered }: CustomWidgetHos
   useEffect(() => {
     const follow = () => {
       behind.current = undefined
-      const state = JSON.stringify(draft.value)
-      if (state === known.current) return
+      const page = shown.current
+      if (!page || page.knows === JSON.stringify(draft.value)) return
       // What somebody is typing in it would be gone.
-      if (shown.current && shown.current.wasPressed() !== 'no') {
+      if (page.holdsWords || page.wasPressed() !== 'no') {
         behind.current = setTimeout(follow, CALM_MS)
         return
       }
-      known.current = state
       // Changed on another device, or taken back: the page begins anew with it.
-      setTurn((before) => before + 1)
+      setTurn(++turns)
     }
     const forget = draft.watch(() => behind.current ?? follow())
+    // A page that has waited may have missed something.
+    follow()
     return () => {
       forget()
       clearTimeout(behind.current)
@@ -144,10 +145,10 @@ export function CustomWidgetHost({ widget, content, isCovered }: CustomWidgetHos
   useLayoutEffect(() => {
     const slot = place.current
     if (!slot) return
-    known.current = JSON.stringify(draft.value)
     setGone(false)
     const wishes = new Wishes(id)
     const sandbox = Sandbox.open({ id, query, net: content.net })
+    sandbox.knows ??= JSON.stringify(draft.value)
     shown.current = sandbox
     const actions = new WidgetActions(newest.current, () => sandbox.wasPressed())
     const gone = () => setGone(true)
@@ -156,10 +157,10 @@ export function CustomWidgetHost({ widget, content, isCovered }: CustomWidgetHos
     const takeState = (state: State) => {
       const text = JSON.stringify(state)
       if (text.length > MOST_STATE_BYTES) return tellError(id, TOO_MUCH)
-      // The page does not know yet what came from elsewhere, and would take it away.
-      const whole = behind.current ? mergeElements(known.current, text, JSON.stringify(draft.value)) : text
-      // The last words of an earlier version: the page that has taken its place begins anew with them.
-      if (shown.current === sandbox) known.current = text
+      // What came from elsewhere since the page began is unknown to it, and would go.
+      const stored = JSON.stringify(draft.value)
+      const whole = sandbox.knows === undefined || sandbox.knows === stored ? text : mergeElements(sandbox.knows, text, stored)
+      sandbox.knows = text
       draft.set(JSON.parse(whole))
     }
     const answer = async (requestId: string, action: unknown) => {
@@ -223,7 +224,7 @@ export function CustomWidgetHost({ widget, content, isCovered }: CustomWidgetHos
       {isGone && (
         <div className={styles.gone} role="alert">
           <p>This work widget has stopped. What you entered is kept.</p>
-          <Button small icon="refresh" onClick={() => setTurn((before) => before + 1)}>
+          <Button small icon="refresh" onClick={() => setTurn(++turns)}>
             Load again
           </Button>
         </div>

@@ -13,7 +13,7 @@ let core: FakeCore
 const contentNow = () => parseCustomWidgetContent(widgetById('w')?.content ?? '')
 const Shown = () => {
   const own = useWidgetStore(({ widgets }) => widgets[0])
-  return own ? <CustomWidget widget={own} /> : null
+  return <main>{own && <CustomWidget widget={own} />}</main>
 }
 function show(content: object) {
   const widget = {
@@ -44,6 +44,7 @@ const say = (type: string, payload: unknown, source: unknown = inside) =>
     Object.defineProperty(event, 'source', { value: source })
     dispatchEvent(event)
   })
+const realImmediate = setImmediate
 const settle = () => act(() => vi.advanceTimersByTimeAsync(1000))
 
 beforeEach(() => {
@@ -56,6 +57,8 @@ beforeEach(() => {
 })
 afterEach(() => {
   cleanup()
+  // Pages that wait go.
+  vi.runOnlyPendingTimers()
   vi.useRealTimers()
   useCustomWidgets.setState({ panes: {}, busy: {}, errors: {} })
 })
@@ -73,6 +76,38 @@ test('the page keeps its data; other windows, odd messages and too much change n
   await settle()
   expect([contentNow().state, core.argsOf('widgets:update').length - before]).toEqual([{ a: 3 }, 1])
   expect(useUndoStore.getState().past).toEqual([])
+})
+
+test('what others enter takes no half-written field away, and reaches a page that was left meanwhile', async () => {
+  const { unmount } = show({ code: '<p>', state: { a: 0 } })
+  await settle()
+  const enter = (state: object) =>
+    act(async () => {
+      const content = JSON.stringify({ code: '<p>', state })
+      useWidgetStore.setState({ widgets: [{ ...(widgetById('w') as Widget), content }] })
+    })
+  const frame = () => document.querySelector<HTMLIFrameElement>('main [sandbox]') as HTMLIFrameElement
+  const first = frame()
+  first.src = 'https://page.test/'
+  fireEvent.load(first)
+  const [, , [port]] = inside.postMessage.mock.calls.findLast(([message]) => message.type === 'hold') as [object, string, [MessagePort]]
+  const hasWords = async (answer: 0 | 1) => {
+    port.postMessage(answer)
+    await new Promise((done) => realImmediate(done))
+  }
+  await hasWords(1)
+  await enter({ a: 0, b: 1 })
+  await settle()
+  expect(frame()).toBe(first)
+  await hasWords(0)
+  await settle()
+  const second = frame()
+  expect(second).not.toBe(first)
+  unmount()
+  await enter({ a: 0, b: 1, c: 2 })
+  render(<Shown />)
+  await settle()
+  expect(frame()).not.toBe(second)
 })
 
 test('a change is asked about, declined, and the page is told', async () => {

@@ -84,6 +84,10 @@ export class Sandbox {
   readonly element: HTMLIFrameElement
   /** The page has begun to work. */
   isReady = false
+  /** The state that it has, as JSON. */
+  knows: string | undefined
+  /** Somebody has typed in it what it does not keep yet. */
+  holdsWords = false
   readonly #key: string
   /** For a frame whose page is given to it. */
   #fill: (() => void) | undefined
@@ -206,7 +210,8 @@ export class Sandbox {
     // A page that has gone to an address of its own is none of ours, and answers nothing.
     let isOurs = !this.#hasLoaded
     this.#hasLoaded = true
-    port1.onmessage = () => {
+    port1.onmessage = ({ data }) => {
+      this.holdsWords = data === 1
       unanswered = 0
       isOurs = true
     }
@@ -222,6 +227,7 @@ export class Sandbox {
   }
 
   #cutLifeline() {
+    this.holdsWords = false
     clearInterval(this.#asking)
     this.#lifeline?.close()
   }

@@ -19,11 +19,11 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { watchChanges } from '../../lib/storeKit/changeNotice.ts'
-import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { replaceContent } from '../kit/contentStep.ts'
 import { FolderPickerDialog } from './FolderPickerDialog.tsx'
 import styles from './files.module.css'
 
@@ -65,7 +65,7 @@ export default function DriveWidget({ widget, inline }: WidgetBodyProps) {
     return watchChanges(() => void load())
   }, [load])
 
-  const bind = (folderId: string | null, title: string) => useWidgetStore.getState().update(widget.id, { content: folderId ?? ROOT, title })
+  const bind = (folderId: string | null, title: string) => replaceContent(widget, 'Choose the folder', { content: folderId ?? ROOT, title })
   async function pick(folderId: string | null) {
     setChoosing(false)
     const folder = folderId && (await api.fileManager.get(folderId).catch(() => null))

@@ -1,10 +1,11 @@
 // The pages of a PDF under each other, with their words. Only those near the view are drawn.
-import { type ClipboardEvent, type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { PdfRun } from '../../../../shared/records/pdf.ts'
 import { api } from '../../lib/api/index.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import styles from './files.module.css'
 import { PdfWords } from './PdfWords.tsx'
+import { keepPlace, placeIn } from './pdfPlaces.ts'
 import { findInPdf, type Match } from './pdfSearch.ts'
 
 interface PageSize {
@@ -46,7 +47,7 @@ function PdfReader({ fileId, title, pages }: { fileId: string; title: string; pa
   const scroller = useRef<HTMLElement>(null)
   const field = useRef<HTMLInputElement>(null)
   const [words, setWords] = useState<readonly PdfRun[][] | null>(null)
-  const [zoom, setZoom] = useState(1)
+  const [zoom, setZoom] = useState(() => ZOOMS.find((one) => one === placeIn(fileId).zoom) ?? 1)
   const [shown, setShown] = useState(1)
   const [query, setQuery] = useState('')
   const [at, setAt] = useState(0)
@@ -76,9 +77,14 @@ function PdfReader({ fileId, title, pages }: { fileId: string; title: string; pa
     if (run && height) show(current.page, Math.max(0, run.y / height - 0.1))
   }, [current])
 
+  useLayoutEffect(() => {
+    const page = scroller.current
+    if (page) page.scrollTop = placeIn(fileId).part * page.scrollHeight
+  }, [fileId])
   const look = () => {
     const page = scroller.current
-    if (!page) return
+    if (!page?.scrollHeight) return
+    keepPlace(fileId, { part: page.scrollTop / page.scrollHeight, zoom })
     const middle = page.scrollTop + page.clientHeight / 2
     const next = pages.findIndex((_, index) => (pageAt(index)?.offsetTop ?? 0) > middle)
     setShown(next < 0 ? pages.length : Math.max(1, next))

@@ -121,15 +121,30 @@ test('a folder that went to the Trash takes nothing more on a desk, and is there
   expect(await shown()).toEqual([true, false])
 })
 
+class NoObserver {
+  observe() {}
+  disconnect() {}
+}
+
+test('a PDF opens again where one was in it', async () => {
+  core.answer({ files: { pdfPages: () => [{ width: 600, height: 800 }], pdfWords: () => [] } })
+  vi.stubGlobal('IntersectionObserver', NoObserver)
+  const height = vi.spyOn(Element.prototype, 'scrollHeight', 'get').mockReturnValue(1000)
+  const pages = async () => screen.findByRole('region', { name: 'Critique' })
+  const { unmount } = render(<PdfPreview fileId="critique" title="Critique" />)
+  fireEvent.scroll(await pages(), { target: { scrollTop: 400 } })
+  unmount()
+  // Wider, as in the full view.
+  height.mockReturnValue(2000)
+  render(<PdfPreview fileId="critique" title="Critique" />)
+  expect((await pages()).scrollTop).toBe(800)
+  height.mockRestore()
+  vi.unstubAllGlobals()
+})
+
 test('what is copied out of a PDF is words, without the mark on what was looked for', async () => {
   core.answer({ files: { pdfPages: () => [{ width: 600, height: 800 }], pdfWords: () => [] } })
-  vi.stubGlobal(
-    'IntersectionObserver',
-    class {
-      observe() {}
-      disconnect() {}
-    },
-  )
+  vi.stubGlobal('IntersectionObserver', NoObserver)
   render(<PdfPreview fileId="f" title="Timetable" />)
   const pages = await screen.findByRole('region', { name: 'Timetable' })
   pages.insertAdjacentHTML('beforeend', '<p style="font-size: 25px">Not on <mark>Mondays</mark></p>')

@@ -1,3 +1,4 @@
+import type { Widget } from '../../../../shared/records/widget.ts'
 import { flushDrafts, isOpenHere } from '../../lib/drafts.ts'
 import { storedWidget } from '../../lib/stores/widgetFiles.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
@@ -17,6 +18,15 @@ export interface ContentStep {
   /** Writes the content; the widget store unless given. */
   save?: ((content: string, began: string) => Promise<unknown>) | undefined
 }
+/** What one press puts in place of the content, such as another folder with its name: one undo step. */
+export async function replaceContent(widget: Widget, label: string, wanted: { content: string; title?: string }): Promise<void> {
+  const { id, content, title } = widgetById(widget.id) ?? widget
+  const put = (values: typeof wanted) => useWidgetStore.getState().update(id, values, { record: false })
+  await put(wanted)
+  const before = wanted.title === undefined ? { content } : { content, title }
+  if (content !== wanted.content) recordUndo({ label, undo: () => put(before), redo: () => put(wanted) })
+}
+
 /** One undo step of the content. */
 export function recordContentStep(step: ContentStep): UndoEntry {
   const { widgetId, label, toast, merge, save } = step

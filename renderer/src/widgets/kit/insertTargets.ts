@@ -9,10 +9,10 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { readTable } from '../../lib/pastePayload/clipboardForms.ts'
 import { hasTextStructure, payloadToText, plainTextFrom } from '../../lib/pastePayload/plainText.ts'
 import { storePicture } from '../../lib/pastePayload/storePictures.ts'
-import { caretOffsetAtPoint, typeInto } from '../../lib/services/textField.ts'
-import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { caretOffsetAtPoint, typeLines } from '../../lib/services/textField.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 import type { InsertTarget } from '../../lib/widgetFrame/surroundings.ts'
+import { replaceContent } from './contentStep.ts'
 import { isPicture, type Pasted, pastedFrom, plainTextOf, readClipboard, storeFile, tellRefusal } from './pasted.ts'
 
 /** A target that stays the same object while its handler changes: the frame registers it once. */
@@ -87,7 +87,7 @@ export function useTextareaInsertTarget(
     const open = field.current
     if (open?.isConnected) {
       const offset = at && caretOffsetAtPoint(open, at.clientX, at.clientY)
-      return typeInto(open, text, typeof offset === 'number' ? [offset, offset] : undefined)
+      return typeLines(open, text, typeof offset === 'number' ? [offset, offset] : undefined)
     }
     const before = read()
     append(before && !before.endsWith('\n') ? `${before}\n${text}` : before + text)
@@ -160,13 +160,14 @@ export function rowsOf({ text, html }: Pick<Pasted, 'text' | 'html'>): {
 }
 
 /** A picture, which becomes the widget's content. */
-export function useImageInsertTarget(widget: Pick<Widget, 'id'>): InsertTarget {
+export function useImageInsertTarget(widget: Widget): InsertTarget {
+  const show = (content: string) => replaceContent(widget, 'Change the picture', { content })
   return useTarget(
     async ({ text, html, files }) => {
       const picture = files.find(isPicture)
       if (!picture) return tellRefusal(whyNot({ text, html, files }, 'This frame', 'pictures'))
       const content = await storeFile(picture)
-      if (content) await useWidgetStore.getState().update(widget.id, { content })
+      if (content) await show(content)
     },
     ({ files }) => files.some(isPicture),
     {
@@ -175,7 +176,7 @@ export function useImageInsertTarget(widget: Pick<Widget, 'id'>): InsertTarget {
         const shown = forms.find((one) => one.kind === 'image' || one.kind === 'svg')
         const stored = shown && (await storePicture(shown.kind === 'svg' ? { svg: shown.value } : shown.value))
         if (!stored) return refused('This frame takes a picture, and there is none in this snippet.')
-        await useWidgetStore.getState().update(widget.id, { content: stored.src })
+        await show(stored.src)
         return done()
       },
     },

@@ -53,8 +53,10 @@ export function AddTask({ placeholder, listId, onAdd, onAddLines }: AddTaskProps
           const lines = onAddLines && parseTaskLines(pasted.text)
           if (!lines) return
           event.preventDefault()
-          // What comes from here may show less, or something else, than its plain text.
-          if (pasted.own?.cells || pasted.own?.widgets) void shownText(pasted).then((text) => onAddLines(parseTaskLines(text) ?? lines))
+          // What comes from here may show less, or something else, than its plain text, which has no ticks.
+          const hasTicks = pasted.html.includes('data-type="taskItem"')
+          if (pasted.own?.cells || pasted.own?.widgets || hasTicks)
+            void shownText(pasted).then((text) => onAddLines(parseTaskLines(text) ?? lines))
           else void onAddLines(lines)
         }}
       />

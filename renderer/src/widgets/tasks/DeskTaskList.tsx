@@ -35,6 +35,7 @@ import { TaskRow } from './TaskRow.tsx'
 import styles from './TaskRows.module.css'
 import { TaskTable } from './TaskTable.tsx'
 import { addTask, addTaskLines, patchTask } from './taskActions.ts'
+import { useGivenItems } from './useGivenItems.ts'
 import { useHeldRows } from './useHeldRows.ts'
 import { useMinute } from './useMinute.ts'
 
@@ -70,7 +71,11 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
     return held.ids.flatMap((id) => all.find(({ task }) => task.id === id) ?? [])
   }, [held.isHeld, held.ids, wanted, nodes, items, deskId, settings, now])
   const shown = useMemo(() => rows.slice(0, most), [rows, most])
-  const captured = useMemo(() => selectCaptured({ items, deskId, settings, now }), [items, deskId, settings, now])
+  const given = useGivenItems(desk && !isPersonalOrg(desk.orgId) ? desk.id : null)
+  const captured = useMemo(() => {
+    const own = new Set(items.map(({ id }) => id))
+    return selectCaptured({ items: [...items, ...given.filter(({ id }) => !own.has(id))], deskId, settings, now })
+  }, [items, given, deskId, settings, now])
   const snoozed = useMemo(() => countSnoozed({ nodes, items, deskId, settings, now }), [nodes, items, deskId, settings, now])
   const groups = useMemo(() => groupTasks(shown, settings.group, now), [shown, settings.group, now])
   const tasks = useMemo(() => shown.map(({ task }) => task), [shown])

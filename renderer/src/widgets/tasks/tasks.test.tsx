@@ -174,6 +174,16 @@ test('what was captured for the desk stands in its list, the first due at the to
   ])
 })
 
+test('what was captured for an organisation’s desk and given to a colleague stays in its list', async () => {
+  let given = { id: 'gloves', kind: 'work_item', title: 'Order gloves', parentId: 'desk', assigneeIds: '["ben"]', dueAt: null } as WorkItem
+  core.answer({ workItems: { givenOnDesk: () => [given] } })
+  await show(TaskListWidget, {}, [node('desk', { parentId: null, orgId: 'ward' })])
+  expect(await screen.findByText('Order gloves')).toBeTruthy()
+  given = { ...given, workItemState: 'completed' }
+  act(() => void dispatchEvent(new CustomEvent('zv:workitems-changed')))
+  await waitFor(() => expect(screen.queryByText('Order gloves')).toBeNull())
+})
+
 test('a pasted list becomes tasks in one step, also when it stops half-way', async () => {
   await show(TaskListWidget, {}, [node('desk', { parentId: null })])
   const field = screen.getByPlaceholderText('Add a task to this desk')
@@ -194,6 +204,18 @@ test('a pasted list becomes tasks in one step, also when it stops half-way', asy
   await waitFor(() => expect(nodes.map(({ id }) => id)).toEqual(['desk']))
   await userEvent.type(field, '  Cups {Enter}')
   expect(await screen.findByText('Cups')).toBeTruthy()
+})
+
+test('what was done on a copied checklist is done', async () => {
+  await show(TaskListWidget, {}, [node('desk', { parentId: null })])
+  const item = (words: string, done: boolean) => `<li data-type="taskItem" data-checked="${done}"><div><p>${words}</p></div></li>`
+  const copied: Record<string, string> = {
+    'text/plain': 'Tea\nBread',
+    'text/html': `<ul data-type="taskList">${item('Tea', false)}${item('Bread', true)}</ul>`,
+  }
+  const clipboardData = { getData: (type: string) => copied[type] ?? '', types: Object.keys(copied) }
+  fireEvent.paste(screen.getByPlaceholderText('Add a task to this desk'), { clipboardData })
+  await waitFor(() => expect(nodes.slice(1).map(({ title, status }) => `${title} ${status}`)).toEqual(['Tea open', 'Bread done']))
 })
 
 test('an own list keeps what it does not know, and each change can be taken back', async () => {

@@ -8,7 +8,7 @@ import { useMentionAutocomplete } from '../../lib/mentions/useMentionAutocomplet
 import { showNotice } from '../../lib/notice/notices.ts'
 import { inputOf, isDrawnCopy } from '../../lib/pastePayload/clipboardForms.ts'
 import { hasTextStructure, plainTextFrom } from '../../lib/pastePayload/plainText.ts'
-import { caretPoint, focusAt, retype, typeInto } from '../../lib/services/textField.ts'
+import { caretPoint, focusAt, retype, typeInto, typeLines } from '../../lib/services/textField.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { focusFresh } from '../kit/focusFresh.ts'
 import { GrowingText } from '../kit/GrowingText.tsx'
@@ -146,7 +146,7 @@ export function PlainText({ widget, text, onChange, onLeave, field, placeholder,
           const box = event.currentTarget
           void plainTextFrom(pasted).then(({ text, lossy }) => {
             if (!text && isDrawnCopy(pasted.own)) return tellRefusal('There are no words in what was copied. Paste it on the desk instead.')
-            typeInto(box, text || pasted.text)
+            typeLines(box, text || pasted.text)
             if (lossy.length) showNotice({ text: lossy.join(' '), icon: 'info' }, 6000)
           })
         }}

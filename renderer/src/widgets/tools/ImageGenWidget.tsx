@@ -13,6 +13,7 @@ import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { fileAddressOf } from '../../lib/widgetFrame/fileAddress.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { recordContentStep } from '../kit/contentStep.ts'
 import styles from './tools.module.css'
 
 const PRESETS = {
@@ -54,7 +55,10 @@ export default function ImageGenWidget({ widget, inline }: WidgetBodyProps) {
       const answer = await api.design.generateToFile({ prompt: words, ...PRESETS[preset] })
       if (answer.ok) {
         known.current = words
-        await useWidgetStore.getState().update(widget.id, { content: JSON.stringify({ prompt: words, fileId: answer.fileId }) })
+        // Undo brings back the picture, not the description: somebody may be writing the next.
+        const [before, after] = [made.fileId, answer.fileId].map((fileId) => JSON.stringify({ prompt: words, fileId })) as [string, string]
+        await useWidgetStore.getState().update(widget.id, { content: after }, { record: false })
+        recordContentStep({ widgetId: widget.id, label: 'Make a picture', before, after })
       } else setFault({ ...answer, error: answer.error || 'Could not generate that image.' })
     } catch (error) {
       setFault({ error: error instanceof Error ? error.message : 'Could not generate that image.' })

@@ -15,6 +15,7 @@ import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { DeskMiniPreview } from '../../lib/widgetPreview/DeskMiniPreview.tsx'
+import { replaceContent } from '../kit/contentStep.ts'
 import styles from './tools.module.css'
 
 const EVERY_MS = 4000
@@ -73,7 +74,7 @@ export default function PortalWidget({ widget, inline }: WidgetBodyProps) {
   const desk = nodes.find(({ id }) => id === target)
   const point = (targetTaskId: string) => {
     setChoosing(false)
-    void useWidgetStore.getState().update(widget.id, { content: JSON.stringify({ targetTaskId }) })
+    void replaceContent(widget, 'Choose the desk', { content: JSON.stringify({ targetTaskId }) })
   }
   const open = () => void useViewStore.getState().goTask(target)
   const gathers = !target && sources.length > 0 && !choosing

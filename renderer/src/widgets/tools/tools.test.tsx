@@ -148,6 +148,16 @@ test('a linked picture is kept, unless another one was chosen meanwhile', async 
   expect(widgetNow().content).toBe('https://x.org/a.png')
 })
 
+test('a picture that is pasted over another gives it back with Undo', async () => {
+  core.answer({ files: { ingestBuffer: () => ({ id: 'new' }) as never } })
+  show(ImageWidget, 'image', 'zv-file://old')
+  const files = [new File(['x'], 'new.png', { type: 'image/png' })]
+  await act(async () => void fireEvent.paste(screen.getByRole('figure'), { clipboardData: { files, types: ['Files'], getData: () => '' } }))
+  await vi.waitFor(() => expect(widgetNow().content).toBe('zv-file://new'))
+  await act(() => useUndoStore.getState().undo())
+  expect(widgetNow().content).toBe('zv-file://old')
+})
+
 test('a portal gathers what is wired to it until it is pointed at a desk', async () => {
   useNodeStore.setState({ nodes: [{ id: 'other', kind: 'task', title: 'Garden', archived: false } as Node] })
   useWidgetLinkStore.setState({ links: [{ sourceWidgetId: 'gone', targetWidgetId: 'w' } as WidgetLink] })
@@ -157,6 +167,11 @@ test('a portal gathers what is wired to it until it is pointed at a desk', async
   await act(async () => void fireEvent.click(screen.getByLabelText('Point at a desk instead')))
   await press('Garden')
   expect(widgetNow().content).toBe('{"targetTaskId":"other"}')
+  screen.getByLabelText('Open Garden')
+  const { undo, redo } = useUndoStore.getState()
+  await act(undo)
+  expect(widgetNow().content).toBe('{}')
+  await act(redo)
   screen.getByLabelText('Open Garden')
   useWidgetLinkStore.setState({ links: [] })
 })

@@ -1,0 +1,14 @@
+// For a line that Enter sends: it is free for the next words at once, not when the answer has come and would wipe them away.
+import type { Dispatch, SetStateAction } from 'react'
+
+/** `send` tells whether it went well. What could not be sent stands in the line again, before what was written meanwhile. */
+export async function sendLine(words: string, setWords: Dispatch<SetStateAction<string>>, send: () => Promise<boolean>): Promise<boolean> {
+  setWords('')
+  let isSent = false
+  try {
+    isSent = await send()
+    return isSent
+  } finally {
+    if (!isSent) setWords((newer) => [words, newer].filter(Boolean).join(' '))
+  }
+}

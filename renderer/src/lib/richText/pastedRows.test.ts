@@ -1,0 +1,62 @@
+import { Editor } from '@tiptap/core'
+import { expect, test } from 'vitest'
+import { buildDocEditorExtensions } from './extensions.ts'
+
+const tableOf = (...rows: string[][]) =>
+  `<table>${rows.map((row) => `<tr>${row.map((cell) => `<td>${cell}</td>`).join('')}</tr>`).join('')}</table>`
+const MILK = tableOf(['Milk', '1'])
+
+test.each([
+  [
+    'above the row that the caret stands in',
+    MILK,
+    [
+      ['Eggs', '3'],
+      ['|Tea', '4'],
+    ],
+    'Eggs 3/Milk 1/Tea 4',
+  ],
+  [
+    'below it behind its words',
+    MILK,
+    [
+      ['Eggs', '3'],
+      ['Tea', '4|'],
+    ],
+    'Eggs 3/Tea 4/Milk 1',
+  ],
+  [
+    'in the place of an empty one',
+    MILK,
+    [
+      ['Eggs', '3'],
+      ['|', ''],
+    ],
+    'Eggs 3/Milk 1',
+  ],
+  ['single cells over others, as in a sheet', '<table><tr><td>5</td></tr></table>', [['Eggs', '|3']], 'Eggs 5'],
+])('copied rows go %s', (_, copied, rows, expected) => {
+  const editor = new Editor({ extensions: buildDocEditorExtensions(), content: tableOf(...rows) })
+  let at = 0
+  editor.state.doc.descendants((node, pos) => {
+    if (node.text?.includes('|')) at = pos + node.text.indexOf('|')
+  })
+  editor.commands.deleteRange({ from: at, to: at + 1 })
+  editor.commands.setTextSelection(at)
+  editor.view.pasteHTML(copied)
+  const shown = editor.state.doc.firstChild?.children.map((row) => row.children.map(({ textContent }) => textContent).join(' ')).join('/')
+  expect(shown).toBe(expected)
+  editor.destroy()
+})
+
+test('a row goes before a heading, and leaves no empty one above', () => {
+  const editor = new Editor({ extensions: buildDocEditorExtensions(), content: '<h2>After</h2><p>Z</p>' })
+  editor.commands.setTextSelection(1)
+  editor.view.pasteHTML('<table data-pm-slice="1 1 -2 []"><tbody><tr><td><p>Milk</p></td><td><p>1</p></td></tr></tbody></table>')
+  expect(editor.state.doc.children.map(({ type, textContent }) => `${type.name} ${textContent}`)).toEqual([
+    'table Milk1',
+    'heading After',
+    'paragraph Z',
+  ])
+  editor.destroy()
+})
