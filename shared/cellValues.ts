@@ -20,6 +20,13 @@ export function readCellDate(text: string, config?: ColumnConfig, region?: Regio
 }
 
 const TICKED: ReadonlySet<string> = new Set(['true', 'yes', 'y', '1', '✓', 'done', 'checked'])
+const UNTICKED: ReadonlySet<string> = new Set(['false', 'no', 'n', '0', '✗', '☐', 'unchecked'])
+
+/** Undefined for words that are no yes and no no. */
+export function readTick(text: string): boolean | undefined {
+  const word = text.trim().toLowerCase()
+  return TICKED.has(word) || (UNTICKED.has(word) ? false : undefined)
+}
 
 /**
  * A whole text as a number, plain or as people write amounts: "1,200", "€89.50", "12,50". Null when it is none. With the region of whoever
@@ -68,7 +75,7 @@ export function coerceCellValue(type: string, value: unknown, config: ColumnConf
     case 'number':
       return numberIn(text, config, region)
     case 'checkbox':
-      return TICKED.has(text.toLowerCase())
+      return readTick(text) === true
     case 'single-select':
       return optionId(config, text)
     case 'multi-select': {
@@ -100,6 +107,7 @@ export function readCell(column: Pick<TableColumn, 'type' | 'config'>, given: un
   const value = coerceCellValue(type, given, config, region)
   const isGiven = !isBlank(typeof given === 'string' ? given.trim() : given)
   if (isGiven && isBlank(value)) return { isWhole: false }
+  if (isGiven && type === 'checkbox' && readTick(asText(given)) === undefined) return { isWhole: false }
   return { value, isWhole: type !== 'multi-select' || !isGiven || (value as unknown[]).length >= partsOf(given).size }
 }
 

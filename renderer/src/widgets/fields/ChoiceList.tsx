@@ -1,5 +1,5 @@
 // The list that opens from a field: options, records, documents. Arrow keys move in it, letters find a row.
-import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef } from 'react'
+import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { join } from '../../lib/kit/join.ts'
 import { moveFocus } from '../../lib/kit/moveFocus.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
@@ -28,9 +28,11 @@ interface ChoiceSearchProps {
   onChange: (text: string) => void
   /** Enter takes the first of what was found. */
   onEnter: () => void
+  /** Whoever fills a row by typing goes on with the Tab key. */
+  onTab?: () => void
 }
 /** For the head of a long list; arrow down goes on to its rows. */
-export const ChoiceSearch = ({ label, value, onChange, onEnter }: ChoiceSearchProps) => (
+export const ChoiceSearch = ({ label, value, onChange, onEnter, onTab }: ChoiceSearchProps) => (
   <input
     // biome-ignore lint/a11y/noAutofocus: the list was opened to search in it
     autoFocus
@@ -45,6 +47,7 @@ export const ChoiceSearch = ({ label, value, onChange, onEnter }: ChoiceSearchPr
         event.preventDefault()
         onEnter()
       }
+      if (event.key === 'Tab' && !event.shiftKey) onTab?.()
       if (event.key !== 'ArrowDown') return
       event.preventDefault()
       event.currentTarget.parentElement?.querySelector<HTMLElement>(ROWS)?.focus()
@@ -81,18 +84,24 @@ export function ChoiceList({ anchor, label, onClose, typed, onUnknown, head, emp
     if (!own || own.parentElement?.querySelector('input')) return
     if (typed?.trim()) word.current.text = typed.trim()
     const chosen = own.querySelector<HTMLElement>('[aria-checked=true]') ?? own.querySelector<HTMLElement>(ROWS)
-    const row = (typed?.trim() && findRow(own, typed)) || chosen
+    // With no such row none is chosen: Enter would take another one.
+    const row = typed?.trim() ? (findRow(own, typed.trim()) ?? own) : chosen
     row?.focus()
     return endWord
   }, [!head])
+  // A record that was linked leaves the list, and the keyboard with it.
+  useLayoutEffect(() => {
+    const own = list.current
+    if (own && document.activeElement === document.body) (own.parentElement?.querySelector('input') ?? own).focus()
+  })
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     // Somebody who fills a row by typing has chosen with the letter, if there is such a row.
     const row = event.target as HTMLElement
     const isChosen = row.getAttribute('aria-checked') === 'true'
     const { text: name, at: lastTyped } = word.current
-    const isNamed = typed?.trim()
-      ? !!findRow(event.currentTarget, typed.trim())
-      : name !== '' && Number.isFinite(lastTyped) && nameOf(row).startsWith(name.toLowerCase())
+    const isNamed =
+      (!!typed?.trim() && !!findRow(event.currentTarget, typed.trim())) ||
+      (name !== '' && Number.isFinite(lastTyped) && nameOf(row).startsWith(name.toLowerCase()))
     if (event.key === 'Tab' && isNamed && !isChosen) row.click()
     // Nobody writes a name to take it away.
     if (event.key === 'Enter' && typed?.trim() && isChosen && nameOf(row).startsWith(word.current.text.toLowerCase())) {
@@ -110,7 +119,8 @@ export function ChoiceList({ anchor, label, onClose, typed, onUnknown, head, emp
     const isRepeated = [...text].every((letter) => letter === event.key)
     const found = findRow(event.currentTarget, text) ?? (isRepeated ? findRow(event.currentTarget, event.key) : undefined)
     if (found) found.focus()
-    else onUnknown?.(text)
+    else if (onUnknown) onUnknown(text)
+    else event.currentTarget.focus()
   }
   return (
     <Popover anchor={anchor} onClose={onClose} label={label} layer="menu" className={styles.popover}>

@@ -6,6 +6,7 @@ import type { TableColumn } from '../../../../shared/records/table.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
+import { useTableStore } from '../../lib/stores/tables.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { currentStep, useUndoStore } from '../../lib/undo/undo.ts'
 import { FieldEditor } from './FieldEditor.tsx'
@@ -16,13 +17,14 @@ import { OptionListEditor } from './options.tsx'
 afterEach(cleanup)
 
 /** A field over a value that takes what is committed, as a table does. */
-function Host({ def, first, commits }: { def: TableColumn; first: unknown; commits: unknown[] }) {
+function Host({ def, first, commits, typed }: { def: TableColumn; first: unknown; commits: unknown[]; typed?: string }) {
   const [value, setValue] = useState(first)
   const commit = (next: unknown) => {
     commits.push(next)
     setValue(next)
   }
-  return <FieldEditor def={def} value={value} variant="widget" onCommit={commit} />
+  const isCell = typed !== undefined
+  return <FieldEditor def={def} value={value} variant={isCell ? 'cell' : 'widget'} autoFocus={isCell} typed={typed} onCommit={commit} />
 }
 function show(type: TableColumn['type'], first: unknown, config: TableColumn['config'] = {}) {
   const commits: unknown[] = []
@@ -242,6 +244,28 @@ test('links to rows that are gone stay in the value, and an empty row is none to
   await user.click(screen.getByRole('menuitem', { name: 'Maya' }))
   await user.click(screen.getByRole('menuitem', { name: 'Noor' }))
   expect([commits.at(-1), screen.getByText('All rows linked.').textContent]).toEqual([['gone', 'r1', 'r2'], 'All rows linked.'])
+})
+
+test.each([2, 20])('names typed into a column of links are linked, others are not taken for them: %d further records', async (more) => {
+  const names = ['Maya', 'Noor', ...Array.from({ length: more }, (_, at) => `Zoe ${at}`)]
+  const rows = names.map((n) => ({ id: n, tableId: 'p', cells: { n }, sortOrder: 0, createdAt: 0, updatedAt: 0 }))
+  const schema = { columns: [{ id: 'n', type: 'text-short' as const, label: 'Name', config: {} }] }
+  const table = { id: 'p', taskId: null, title: 'People', schema, createdAt: 0, updatedAt: 0 }
+  useTableStore.setState({ tables: { p: table }, rows: { p: rows } })
+  const def = { id: 'f', type: 'relation' as const, label: 'Field', config: { tableId: 'p' } }
+  const write = async (keys: string) => {
+    const commits: unknown[] = []
+    const { unmount } = render(<Host def={def} first={[]} commits={commits} typed={keys[0] ?? ''} />)
+    await userEvent.setup().keyboard(keys.slice(1))
+    unmount()
+    return commits.at(-1)
+  }
+  expect([await write('Maya{Tab}'), await write('Maya{Enter}Noor{Tab}'), await write('Mira{Enter}'), await write('Mira{Tab}')]).toEqual([
+    ['Maya'],
+    ['Maya', 'Noor'],
+    undefined,
+    undefined,
+  ])
 })
 
 test('a field of a later version is kept, not offered to be made anew', () => {

@@ -53,12 +53,12 @@ export const RecordChip = ({ text, onUnlink }: { text: string; onUnlink?: () => 
   </span>
 )
 
-export function RelationEditor({ def, value, variant, onCommit, autoFocus, onDone }: EditorProps<string[]>) {
+export function RelationEditor({ def, value, variant, onCommit, autoFocus, typed, onDone }: EditorProps<string[]>) {
   const { tableId, displayColumnId, multi } = def.config
   const { table, rows } = useRelatedTable(tableId)
   const button = useRef<HTMLButtonElement>(null)
   const [isOpen, setIsOpen] = useState(!!autoFocus)
-  const [wanted, setWanted] = useState('')
+  const [sought, setWanted] = useState(typed?.trim() ?? '')
   if (!table) {
     return (
       <span className={styles.quiet}>
@@ -71,6 +71,9 @@ export function RelationEditor({ def, value, variant, onCommit, autoFocus, onDon
   const isLinked = new Set(value)
   const records = filledRows(rows, table.schema.columns)
   const free = records.filter(({ id }) => !isLinked.has(id))
+  // A short list has no field to search in, and the letters lead to its rows.
+  const isSearched = free.length > SEARCHED_FROM
+  const wanted = isSearched ? sought : ''
   const said = isOpen
     ? free.map((row) => {
         const name = recordText(table, row, displayColumnId)
@@ -78,6 +81,8 @@ export function RelationEditor({ def, value, variant, onCommit, autoFocus, onDon
       })
     : []
   const found = findNamed(said, wanted, ({ name, more }) => `${name} ${more}`).slice(0, MOST_SHOWN)
+  const [first] = found
+  const isNamed = wanted.trim() !== '' && !!first?.name.toLowerCase().startsWith(wanted.trim().toLowerCase())
   const isMulti = multi !== false
   const close = () => {
     setIsOpen(false)
@@ -86,6 +91,8 @@ export function RelationEditor({ def, value, variant, onCommit, autoFocus, onDon
   }
   const pick = (id: string) => () => {
     onCommit(isMulti ? [...value, id] : [id])
+    // What is typed next is another name.
+    setWanted('')
     if (!isMulti) close()
   }
   return (
@@ -105,12 +112,20 @@ export function RelationEditor({ def, value, variant, onCommit, autoFocus, onDon
         <ChoiceList
           anchor={button}
           label={def.label}
+          typed={typed}
           onClose={close}
           head={
             <>
               <MenuTitle>{`${table.title} — ${isMulti ? 'pick records' : 'pick a record'}`}</MenuTitle>
-              {free.length > SEARCHED_FROM && (
-                <ChoiceSearch label="Find a record" value={wanted} onChange={setWanted} onEnter={() => found[0] && pick(found[0].id)()} />
+              {isSearched && (
+                <ChoiceSearch
+                  label="Find a record"
+                  value={wanted}
+                  onChange={setWanted}
+                  onEnter={() => first && pick(first.id)()}
+                  // Who only looked for something leaves without it.
+                  onTab={() => isNamed && first && pick(first.id)()}
+                />
               )}
             </>
           }

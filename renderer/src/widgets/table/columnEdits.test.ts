@@ -30,6 +30,8 @@ test.each<[TableColumn['type'], string[], TableColumn['config'], unknown[], stri
     ['soon'],
   ],
   ['checkbox', ['yes', 'no'], {}, [true, false], []],
+  ['checkbox', ['x', 'no', ''], {}, [true, false, false], []],
+  ['checkbox', ['paid', 'open', 'paid'], {}, [true, true, true], ['paid', 'open', 'paid']],
 ])('texts become %s: %j', (type, texts, config, values, unread) => {
   const written = texts.map((t, at) => row(`r${at}`, { t }))
   const changed = retypeColumn(table, written, 't', type)

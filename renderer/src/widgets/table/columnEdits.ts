@@ -3,7 +3,7 @@
 import { cellDate, valueOfDay } from '../../../../shared/cells/cellDates.ts'
 import { cellDisplayText, readCellText, valueInWords } from '../../../../shared/cells/cellText.ts'
 import { isReference } from '../../../../shared/cells/references.ts'
-import { convertCellValue, readLeadingNumber, readNumber } from '../../../../shared/cellValues.ts'
+import { convertCellValue, readLeadingNumber, readNumber, readTick } from '../../../../shared/cellValues.ts'
 import { defaultFieldConfig, emptyFieldValue } from '../../../../shared/fieldTypes.ts'
 import { guessColumnType, hasTime, signsOf } from '../../../../shared/grids.ts'
 import type { Cells, ColumnConfig, FieldType, SelectOption, Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
@@ -116,10 +116,16 @@ function retypeTexts(table: Known, rows: readonly TableRow[], id: string, type: 
   // "kg" behind every figure is not lost: it stands in the column's settings.
   const isAlike = signsOf(texts) !== null
   const areWords = type === 'checkbox' && guessColumnType(texts) !== 'checkbox'
+  // "x" is a tick as good as any. Of "paid" and "open" a tick would say nothing.
+  const isSeveral = new Set(texts.filter((text) => readTick(text) === undefined).map((text) => text.toLowerCase())).size > 1
   const unread: string[] = []
   const cells = changedCells(rows, id, (value) => {
     const text = String(value ?? '').trim()
-    if (areWords) return text !== ''
+    if (areWords) {
+      const tick = readTick(text)
+      if (text && isSeveral && tick === undefined) unread.push(text)
+      return tick ?? text !== ''
+    }
     const read =
       type === 'number'
         ? { value: readLeadingNumber(text, region), isWhole: isAlike || readNumber(text, region) !== null }

@@ -170,7 +170,8 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
     if (isTyping(field)) field.select()
     return false
   }
-  if (takesText(column) && column.type !== 'checkbox') selection.edit(cell, column.type === 'date' ? undefined : key)
+  const isListed = column.type === 'relation'
+  if (isListed || (takesText(column) && column.type !== 'checkbox')) selection.edit(cell, column.type === 'date' ? undefined : key)
   // A date field has the keyboard by now, and takes the digit itself.
   return column.type !== 'date'
 }

@@ -1,8 +1,8 @@
 // What the views of a table have in common.
 import { type KeyboardEvent, type ReactNode, useMemo, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { emptyFieldValue } from '../../../../../shared/fieldTypes.ts'
 import type { SelectOption, TableColumn, TableRow } from '../../../../../shared/records/table.ts'
-import { typeIntoNext } from '../../../lib/earlyKeys.ts'
 import { Button } from '../../../lib/kit/Button.tsx'
 import { EmptyState } from '../../../lib/kit/EmptyState.tsx'
 import { SelectField } from '../../../lib/kit/Field.tsx'
@@ -56,13 +56,12 @@ export const DeleteRow = ({ id, deleteRow }: { id: string } & Pick<TableViewProp
   <IconButton small iconSize={14} icon="close" label="Delete row" className={styles.delete} onClick={() => deleteRow(id)} />
 )
 
-interface NothingProps {
+interface NothingProps extends Pick<TableViewProps, 'addRow'> {
   icon: string
   title: string
   button?: string
   /** Makes what the view lacks. */
   mend?: { label: string; run: () => unknown }
-  addRow: () => unknown
   children?: ReactNode
 }
 export const Nothing = ({ icon, title, button = 'Add a row', mend, addRow, children }: NothingProps) => (
@@ -115,20 +114,32 @@ function reveal(element: Element) {
 /** The row that was added last. */
 let newest = ''
 
+function writeIn(card: HTMLElement) {
+  newest = card.dataset.row ?? ''
+  reveal(card)
+  card.querySelector<HTMLElement>('input, textarea')?.focus({ preventScroll: true })
+}
+
 /** A new row is there to be written in: its name takes the keyboard. Rows are marked with `data-row`. */
-export const addNamedRow = (addRow: TableViewProps['addRow']) => () =>
-  typeIntoNext(async () => {
-    const row = await addRow()
-    if (!row) return null
-    newest = row.id
+export const addNamedRow = (addRow: TableViewProps['addRow']) => async () => {
+  const cards = () => [...document.querySelectorAll<HTMLElement>('[data-row]')]
+  // Rows of a group that has just been opened for the new one are old ones.
+  flushSync(() => {})
+  const known = new Set(cards())
+  const adding = addRow()
+  // It can be drawn long before the core has answered, and the next key means it already.
+  flushSync(() => {})
+  const card = cards().find((one) => !known.has(one))
+  if (card) writeIn(card)
+  const row = await adding
+  if (row && !card) {
     requestAnimationFrame(() => {
-      const card = document.querySelector(`[data-row="${row.id}"]`)
-      if (!card) return
-      reveal(card)
-      card.querySelector<HTMLElement>('input, textarea')?.focus({ preventScroll: true })
+      const late = cards().find((one) => one.dataset.row === row.id)
+      if (late) writeIn(late)
     })
-    return row
-  })
+  }
+  return row
+}
 
 /** Who writes a list goes on in the next row, as in the grid: around the table the next name would be commands. */
 export const goOnWith = (id: string, add: () => unknown) => (event: KeyboardEvent) => {
@@ -156,13 +167,13 @@ export function useLines({ schema, rows, groups, config, setViewConfig, addRow }
       const row = laid.rows[line.row]
       return row && drawRow(row)
     })
-  const add = addNamedRow((cells) => {
+  const add = () => {
     const column = schema.columns.find(({ id }) => id === group?.columnId)
     const key = column && groupKeyOf(column, undefined).key
     // A closed group would hide the new row.
     if (key && group?.collapsed.includes(key)) toggle(key)
-    return addRow(cells)
-  })
+    return addNamedRow(addRow)()
+  }
   return { draw, end, add }
 }
 

@@ -63,7 +63,7 @@ test('a card carried to another lane gives its row that option; one whose option
 test.each([
   ['List', ListView],
   ['Cards', CardView],
-])('%s: the rows of a group stand below its head, which closes it', async (_, View) => {
+])('%s: the rows of a group stand below its head, which closes it', (_, View) => {
   const rows = [row('Clay', {}), row('Tea', { state: 'on' })]
   const groups = groupRows(rows, columns[1] as TableColumn, 'asc')
   const group = { columnId: 'state', collapsed: ['∅'], direction: 'asc' as const }
@@ -75,7 +75,7 @@ test.each([
   // A new row belongs there.
   fireEvent.click(screen.getByRole('button', { name: /New row|Add a row/ }))
   const opened = [{ group: { ...group, collapsed: [] } }]
-  await vi.waitFor(() => expect(vi.mocked(setViewConfig).mock.calls).toEqual([opened, opened]))
+  expect(vi.mocked(setViewConfig).mock.calls).toEqual([opened, opened])
 })
 
 test.each([
@@ -87,19 +87,15 @@ test.each([
     rows = rows.map((one) => (one.id === id ? row(id, { [column]: name }) : one))
   })
   const props = { schema: { columns }, groups: null, config: {}, commitCell, ...fakes() }
-  const addRow = vi.fn(async () => {
+  // The core takes its time.
+  const addRow = vi.fn(() => {
     rows = [...rows, row(`new${rows.length}`, { name: '' })]
     rerender(<View {...props} addRow={addRow} rows={rows} />)
-    return rows.at(-1)
+    return new Promise<undefined>(() => {})
   })
   const { rerender } = render(<View {...props} addRow={addRow} rows={rows} />)
   fireEvent.click(screen.getAllByRole('button', { name: /New row|Add/ })[0] as HTMLElement)
-  for (const name of ['Tea', 'Rope']) {
-    await vi.waitFor(() => expect(document.activeElement).toBe(screen.getAllByRole('textbox', { name: 'Name' }).at(-1)))
-    await userEvent.keyboard(`${name}{Enter}`)
-  }
-  await vi.waitFor(() => expect(document.activeElement).toHaveProperty('value', ''))
-  await userEvent.keyboard('{Enter}')
+  await userEvent.keyboard('Tea{Enter}Rope{Enter}{Enter}')
   expect([commitCell.mock.calls.map(([id, , name]) => [id, name]), addRow.mock.calls.length]).toEqual([
     [
       ['new1', 'Tea'],
