@@ -94,7 +94,9 @@ test('a number field clamps, restores what is no number, and steps by the arrows
   // Things of several strengths: none of them is nearly invisible at once.
   render(<BarNumberInput label="Opacity" value={undefined} suffix="%" onChange={onChange} />)
   fireEvent.keyDown(screen.getByRole('textbox'), { key: 'ArrowDown' })
-  expect(onChange.mock.calls.flat()).toEqual([1, 22, 90])
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: '50 %' } })
+  fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' })
+  expect(onChange.mock.calls.flat()).toEqual([1, 22, 90, 50])
 })
 
 function Angles({ onTurn }: { onTurn: (what: string) => void }) {
@@ -117,18 +119,26 @@ function Angles({ onTurn }: { onTurn: (what: string) => void }) {
       >
         Right
       </button>
+      <textarea aria-label="Words" />
     </>
   )
 }
 test('a figure that is typed belongs to what was chosen then, also when a press beside the field chooses another thing', () => {
   const onTurn = vi.fn()
   render(<Angles onTurn={onTurn} />)
-  const field = screen.getByRole<HTMLInputElement>('textbox')
+  const field = screen.getByLabelText<HTMLInputElement>('Rotation')
   act(() => field.focus())
   fireEvent.change(field, { target: { value: '30' } })
   fireEvent.pointerDown(screen.getByText('Right'))
   expect(onTurn.mock.calls.flat()).toEqual(['left 30'])
   expect(field.value).toBe('0')
+  // Nothing may move from under a press into words: they hear of it when the field is left.
+  act(() => field.focus())
+  fireEvent.change(field, { target: { value: '45' } })
+  fireEvent.pointerDown(screen.getByLabelText('Words'))
+  expect(onTurn).toHaveBeenCalledTimes(1)
+  act(() => field.blur())
+  expect(onTurn.mock.calls.flat()).toEqual(['left 30', 'right 45'])
 })
 
 test('a field of the bar leads back to where the hand was before the bar, and Escape keeps nothing of what was typed', () => {

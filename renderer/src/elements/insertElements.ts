@@ -8,7 +8,7 @@ import type { SlideElement } from '../../../shared/slides/types.ts'
 import type { InsertTarget } from '../lib/pastePayload/insertOffer.ts'
 import type { Point } from './canvas/canvasProps.ts'
 import type { ElementHost } from './host.ts'
-import { placed, placePicture } from './place.ts'
+import { chosenWhenFree, placed, placePicture } from './place.ts'
 
 export function insertElements(host: ElementHost, elements: readonly SlideElement[], at?: Point, pageId = host.pageId): boolean {
   const bounds = boundsOf(elements)
@@ -17,7 +17,7 @@ export function insertElements(host: ElementHost, elements: readonly SlideElemen
   const made = copyElements(elements, host.elements, { x: x - bounds.x, y: y - bounds.y })
   return host.changeElements((present) => [...present, ...made], {
     pageId,
-    ...(pageId === host.pageId && { selected: new Set(made.map(({ id }) => id)) }),
+    ...(pageId === host.pageId && chosenWhenFree(made.map(({ id }) => id))),
   })
 }
 

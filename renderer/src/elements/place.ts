@@ -9,6 +9,7 @@ import { fitEmbedSize } from '../editorKit/index.ts'
 import { pageAddress } from '../lib/link/pageAddress.ts'
 import { storePictureSource } from '../lib/pastePayload/storePictures.ts'
 import { pickPicture } from '../lib/services/pickPicture.ts'
+import { isWritingOn } from '../lib/writingOn.ts'
 import type { ElementHost } from './host.ts'
 import { CELL_HINT, DRAWN_HINT } from './words/hints.ts'
 
@@ -41,11 +42,14 @@ export function placed(host: ElementHost, { w, h }: { w: number; h: number }, at
 
 type New<E> = E extends SlideElement ? Omit<E, 'id' | 'z'> : never
 
+/** What comes late, as a large picture does, is not chosen while somebody writes on the page: it would end their writing. */
+export const chosenWhenFree = (ids: readonly string[]) => (isWritingOn() ? {} : { selected: new Set(ids) })
+
 export function addElement(host: ElementHost, element: New<SlideElement>, pageId = host.pageId): string | null {
   const id = newId()
   const isAdded = host.changeElements((elements) => [...elements, { ...element, id, z: topZ(elements) } as SlideElement], {
     pageId,
-    ...(pageId === host.pageId && { selected: new Set([id]) }),
+    ...(pageId === host.pageId && chosenWhenFree([id])),
   })
   return isAdded ? id : null
 }
@@ -132,9 +136,7 @@ export async function placePicture(
   const id = newId()
   host.changeElements(
     (elements) => [...elements.filter((one) => !held.ids.has(one.id)), { ...picture, id, z: topZ(elements) } as SlideElement],
-    {
-      selected: new Set([id]),
-    },
+    chosenWhenFree([id]),
   )
 }
 

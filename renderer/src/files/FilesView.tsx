@@ -81,16 +81,24 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
       await showEntry(folder)
       setRenaming(folder.id)
     })
-  /** What is added lies in the folder, and would not be seen in the Trash. */
-  const inFolder = (add: () => void) => () => {
+  /** What was added lies in the folder, and would not be seen in the Trash or among what was looked for. */
+  const showAdded = async (adding: Promise<unknown>) => {
+    if (!(await adding)) return
     setInTrash(false)
-    add()
+    setTypeFilter('all')
+    if (!isFolder) await showFolder(currentFolder())
   }
   const adding = {
-    newFolder: inFolder(() => attempt(newFolder(), 'The folder was not made')),
-    addFiles: inFolder(() => attempt(store.importFiles(), 'The files were not added')),
-    importFolder: inFolder(() => attempt(store.importFolder(), 'The folder was not imported')),
-    addDocument: inFolder(() => setFiling(true)),
+    newFolder: () => {
+      setInTrash(false)
+      attempt(newFolder(), 'The folder was not made')
+    },
+    addFiles: () => attempt(showAdded(store.importFiles()), 'The files were not added'),
+    importFolder: () => attempt(showAdded(store.importFolder()), 'The folder was not imported'),
+    addDocument: () => {
+      setInTrash(false)
+      setFiling(true)
+    },
   }
   const onName = useCallback(
     (id: string, name: string) => attempt(useFilesViewStore.getState().rename(id, name), 'The name was not changed'),

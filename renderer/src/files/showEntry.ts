@@ -2,6 +2,7 @@ import type { FileEntry } from '../../../shared/records/file.ts'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { useFilesViewStore } from './store/filesView.ts'
+import { passesTypeFilter } from './store/kinds.ts'
 
 /** All that is in it, whatever was searched for before. */
 export function showFolder(id: string | null): Promise<void> {
@@ -13,9 +14,11 @@ export function showFolder(id: string | null): Promise<void> {
 }
 
 /** Opens the folder that holds it on the Files screen, with the entry chosen. */
-export async function showEntry({ id, parentId }: Pick<FileEntry, 'id' | 'parentId'>): Promise<void> {
-  await showFolder(parentId)
-  useFilesViewStore.getState().select(id)
+export async function showEntry(entry: FileEntry): Promise<void> {
+  const { typeFilter, setTypeFilter, select } = useFilesViewStore.getState()
+  if (!passesTypeFilter(entry, typeFilter)) setTypeFilter('all')
+  await showFolder(entry.parentId)
+  select(entry.id)
 }
 
 export async function showEntryById(id: string): Promise<void> {

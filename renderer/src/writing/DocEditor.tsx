@@ -326,7 +326,7 @@ export function DocEditor(props: DocEditorProps) {
           rightPane={<DocSidePane active={pane} onChange={setPane} commenting={commenting} more={panes} />}
         >
           {find && <FindBar request={find} onClose={() => setFind(null)} />}
-          <DocCanvas showRuler={ruler} takesKeys={!onDesk} isNew={isNew} />
+          <DocCanvas documentId={documentId} showRuler={ruler} takesKeys={!onDesk} isNew={isNew} />
         </OfficeShellLayout>
         <EmbeddingDocument value={around}>
           <Embeds editor={editor} />

@@ -309,6 +309,30 @@ test('a section that was moved as a suggestion leaves nothing behind where it is
   expect(editor.getHTML()).toBe(text)
 })
 
+test('a line that was dropped right beside its old place as a suggestion is there again once that is refused', () => {
+  const editor = write('one', 'two', 'three')
+  const before = editor.getHTML()
+  editor.commands.setSuggesting(true)
+  const { doc, tr } = editor.state
+  const line = doc.child(1)
+  editor.view.dispatch(tr.delete(5, 5 + line.nodeSize).insert(5, line))
+  expect(editor.getText().match(/two/g)).toHaveLength(2)
+  editor.commands.rejectAllChanges()
+  expect(editor.getHTML()).toBe(before)
+})
+
+test('code that was cut with other lines as a suggestion can be read again', () => {
+  const editor = write()
+  editor.commands.setContent('<p>one</p><pre><code>two</code></pre><p>three</p>')
+  const before = editor.getHTML()
+  editor.commands.setSuggesting(true)
+  editor.commands.setTextSelection({ from: 1, to: 16 })
+  editor.commands.deleteSelection()
+  editor.state.doc.check()
+  editor.commands.rejectAllChanges()
+  expect(editor.getHTML()).toBe(before)
+})
+
 const NOTES = '<p>Mill<sup data-footnote="Mill, then mill"></sup> road</p><p>The mill</p>'
 const notes = (editor: Editor) => [...editor.getHTML().matchAll(/data-footnote="([^"]*)"/g)].map(([, words]) => words)
 
@@ -659,6 +683,16 @@ test('whoever left a document while suggesting changes goes on suggesting there'
   expect(back.state()).toEqual(['true', true])
   fireEvent.click(back.button)
   expect(open('suggested').state()).toEqual(['false', false])
+})
+
+test('a colour stands at its words for other programs and as a variable for the dark, and comes back as it was', () => {
+  const editor = write('')
+  editor.commands.setContent('<p><span style="color: #c00000">red</span></p>')
+  const tree = editor.getJSON()
+  const markup = editor.getHTML()
+  expect(markup).toContain('style="--ink: #c00000; color: #c00000')
+  editor.commands.setContent(markup)
+  expect(editor.getJSON()).toEqual(tree)
 })
 
 test('a pane stays with the place where it was opened: on a desk it would cover the text', () => {

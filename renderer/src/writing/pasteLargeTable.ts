@@ -1,5 +1,6 @@
 // Thousands of cells come into a text as a sheet of their own, which is shown where they were pasted: as a table of the text they would
 // hold up every key.
+
 import type { Editor } from '@tiptap/core'
 import type { ClipboardForm } from '../../../shared/interchange/forms.ts'
 import { looksTabular, splitTextRows } from '../../../shared/interchange/textRows.ts'
@@ -9,6 +10,7 @@ import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { type ClipboardInput, offerOf } from '../lib/pastePayload/clipboardForms.ts'
 import { hasManyCells, MOST_CELLS, pasteLines } from '../lib/pastePayload/intoText.ts'
+import { keepPlace } from '../lib/richText/keepPlace.ts'
 import { useDocumentsStore } from '../lib/stores/documents.ts'
 
 const TOLD = 'A table this large stands in the text as a sheet of its own. You find it under Documents too.'
@@ -28,11 +30,15 @@ export function sheetOfRows(rows: readonly (readonly string[])[]): SheetBody {
 }
 
 async function putAsSheet(editor: Editor, rows: readonly (readonly string[])[], title: string): Promise<void> {
-  const sheet = await api.documents.create({ docType: 'sheet', title, body: sheetOfRows(settleBlock(rows, regionOf())) })
-  void useDocumentsStore.getState().refresh()
-  if (editor.isDestroyed) return
-  editor.chain().focus().insertWidgetEmbed(`doc:${sheet.id}`).run()
-  showNotice({ text: TOLD, icon: 'info' }, 8000)
+  const place = keepPlace(editor)
+  try {
+    const sheet = await api.documents.create({ docType: 'sheet', title, body: sheetOfRows(settleBlock(rows, regionOf())) })
+    void useDocumentsStore.getState().refresh()
+    if (place.insert([{ type: 'widgetEmbed', attrs: { widgetId: `doc:${sheet.id}` } }, { type: 'paragraph' }]))
+      showNotice({ text: TOLD, icon: 'info' }, 8000)
+  } finally {
+    place.end()
+  }
 }
 
 /** A text that several people write in keeps its steps elsewhere, and must not show a sheet that only one of them can open. */

@@ -4,6 +4,7 @@ import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { pictureInFile } from '../lib/pastePayload/drawMarkup.ts'
 import { askForText } from '../lib/prompt/prompts.ts'
+import { keepPlace } from '../lib/richText/keepPlace.ts'
 import { showPicture } from '../lib/richText/showPicture.ts'
 import { picturesIn, storePictures } from '../lib/richText/storePictures.ts'
 
@@ -33,13 +34,16 @@ export function besideWords({ state: { doc } }: Editor, at: number): number {
 }
 
 export async function insertPictures(editor: Editor, files: readonly File[], at?: number): Promise<void> {
+  const place = keepPlace(editor)
   const pictures = (await Promise.all(files.filter(isPicture).map(store))).filter((picture) => picture !== null)
-  if (!pictures.length || editor.isDestroyed) return
+  if (!pictures.length || editor.isDestroyed) return place.end()
   // The cursor goes behind them: a picture that stays selected is replaced by the next key.
   const content = [...pictures, { type: 'paragraph' }]
-  const chain = editor.chain().focus()
-  if (at === undefined) chain.insertContent(content).run()
-  else chain.insertContentAt(besideWords(editor, at), content).run()
+  if (at === undefined) place.insert(content)
+  else {
+    place.end()
+    editor.chain().focus().insertContentAt(besideWords(editor, at), content).run()
+  }
   showPicture(editor, String(pictures.at(-1)?.attrs?.src))
 }
 

@@ -121,8 +121,16 @@ function makeActions(now: () => DocActionsOptions): DocActions {
       clearInterval(waiting)
       const { editor, page: own, setPage, onImported, onFileComments } = now()
       if (!answer?.html || editor.isDestroyed) return
+      const isFirst = !editor.state.doc.textContent.trim()
+      // Before the words, which Undo takes back first.
+      if (answer.page) {
+        const { header, footer, ...page } = normalizePageSetup(answer.page)
+        // A chapter that comes in leaves the book's own lines at the head and foot.
+        const lines = { ...(header && (isFirst || !own.header) && { header }), ...(footer && (isFirst || !own.footer) && { footer }) }
+        const next = normalizePageSetup({ ...own, ...page, ...lines })
+        if (JSON.stringify(next) !== JSON.stringify(normalizePageSetup(own))) setPage({ ...page, ...lines })
+      }
       const { doc, selection } = editor.state
-      const isFirst = !doc.textContent.trim()
       const behind = doc.content.size - selection.to
       insertImported(editor, sanitizeHtml(answer.html))
       const place = { from: selection.from, to: editor.state.doc.content.size - behind }
@@ -134,11 +142,6 @@ function makeActions(now: () => DocActionsOptions): DocActions {
       void storePictures(editor)
       // A chapter that comes in names no book.
       if (isFirst) onImported(answer.fileName ?? '')
-      if (answer.page) {
-        const { header, footer, ...page } = normalizePageSetup(answer.page)
-        // A chapter that comes in leaves the book's own lines at the head and foot.
-        setPage({ ...page, ...(header && (isFirst || !own.header) && { header }), ...(footer && (isFirst || !own.footer) && { footer }) })
-      }
       if (answer.comments?.length) await onFileComments?.(answer.comments, place)
       tell(`Imported. Word styling is approximated, not pixel-perfect.${tellNotKept(answer.notKept)}`, 'check_circle')
     },

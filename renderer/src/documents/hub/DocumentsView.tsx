@@ -1,4 +1,5 @@
 // The Documents screen: begin something, or go on with what was written last.
+
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import type { DocType, DocumentMeta } from '../../../../shared/records/document.ts'
 import { AiMark, RequestSources, tellWhatToCheck, useRequestSources } from '../../aiRuntime/index.ts'
@@ -11,10 +12,12 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { spent } from '../../lib/kit/sendLine.ts'
 import { FindField, findWords } from '../../lib/page/FindField.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { VirtualCards } from '../../lib/page/VirtualCards.tsx'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
+import { openWhenReady } from '../../lib/view/openWhenReady.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { TemplateCards, templatesOf } from '../office/TemplateCards.tsx'
 import { DocumentCard } from './DocumentCard.tsx'
@@ -86,7 +89,7 @@ export default function DocumentsView({ kind: given = 'doc', app }: { kind?: Doc
   const createWithAI = () =>
     attempt(async () => {
       const request = { docType: type, prompt: prompt.trim(), ...(audience.trim() && { audience: audience.trim() }), ...sources.options }
-      const [own, askedAt] = [new AbortController(), Date.now()]
+      const [own, askedAt, ready] = [new AbortController(), Date.now(), openWhenReady()]
       asking.current = own
       setStoppable(true)
       const answer = await stoppable(own.signal, () => useDocumentsStore.getState().createWithAI(request)).finally(() =>
@@ -94,9 +97,9 @@ export default function DocumentsView({ kind: given = 'doc', app }: { kind?: Doc
       )
       if (!answer.ok && own.signal.aborted) return null
       if (!answer.ok) return answer.needsApiKey ? NEEDS_KEY : answer.error || 'Could not create that.'
-      setPrompt('')
-      setAudience('')
-      open(answer.id)
+      setPrompt(spent(prompt, ''))
+      setAudience(spent(audience, ''))
+      ready('What you asked the AI to write is in your documents.', () => open(answer.id))
       tellWhatToCheck('office', askedAt)
       return null
     }, 'Could not create that.')

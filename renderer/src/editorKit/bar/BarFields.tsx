@@ -129,7 +129,8 @@ export function BarNumberInput(props: BarNumberInputProps) {
     // The value may be finer than what is written.
     if (text === shownText) return
     if (onClear && !text.trim()) return onClear()
-    const typed = read(text)
+    // The sign that stands behind the field may be typed too.
+    const typed = read(suffix && text.trim().endsWith(suffix) ? text.trim().slice(0, -suffix.length) : text)
     if (!Number.isFinite(typed)) {
       setIsWrong(text.trim() !== '')
       return setText(shownText)
@@ -138,7 +139,7 @@ export function BarNumberInput(props: BarNumberInputProps) {
     if (next === shown) setText(shownText)
     else onChange(next)
   }
-  const typed = useTypedFigure(commit, () => setText(shownText))
+  const field = useTypedFigure(commit, () => setText(shownText))
   /** It is kept already, or called off: losing the focus is no further word. */
   const leave = () => {
     isDone.current = true
@@ -170,7 +171,7 @@ export function BarNumberInput(props: BarNumberInputProps) {
   return (
     <span className={styles.number}>
       <input
-        {...typed}
+        {...field}
         type="text"
         inputMode="decimal"
         placeholder="—"

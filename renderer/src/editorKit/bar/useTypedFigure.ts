@@ -12,7 +12,7 @@ export function useTypedFigure(keep: () => void, showStored: () => void) {
     const onPress = ({ target }: PointerEvent) => {
       if (!field.current || field.current !== document.activeElement || target === field.current || isKept.current) return
       // What is marked in a text stays so until the field is left, and larger words would move from under the press.
-      if (target instanceof Element && target.closest('[contenteditable="true"]')) return
+      if (target instanceof Element && target.closest('textarea, [contenteditable="true"], [data-words]')) return
       newest.current.keep()
       newest.current.showStored()
       isKept.current = true

@@ -108,7 +108,7 @@ export function useStageClipboard(host: ElementHost, room: RefObject<HTMLElement
     // Files come this way: whoever has the focus may take them.
     const onFiles = (event: Event) => {
       const pictures = (filesOfEvent(event) ?? []).filter(({ mimeType }) => mimeType.startsWith('image/'))
-      if (host.readOnly || !pictures.length || isTyping(document.activeElement)) return
+      if (host.readOnly || !pictures.length || isTyping(event.target)) return
       taken(event)
       void addPictures(
         host,

@@ -11,6 +11,7 @@ import { join } from '../../lib/kit/join.ts'
 import { Row } from '../../lib/kit/Row.tsx'
 import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
+import { takeFirst } from '../../lib/kit/takeFirst.ts'
 import { findWords } from '../../lib/page/FindField.tsx'
 import { DocTypeIcon } from '../../lib/services/DocTypeIcon.tsx'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
@@ -78,6 +79,7 @@ const PickerFrame = ({ title, placeholder, query, onQuery, onClose, children }: 
       placeholder={placeholder}
       value={query}
       onChange={(event) => onQuery(event.target.value)}
+      onKeyDown={takeFirst}
     />
     <div className={styles.list}>{children}</div>
   </Dialog>

@@ -62,7 +62,8 @@ export interface FilesViewState extends FileBrowserState {
   moveMany(ids: readonly string[], target: string | null): Promise<number>
   moveToOrg(id: string, orgId: string, teamId?: string | null): Promise<void>
   removeMany(ids: readonly string[]): Promise<void>
-  importFiles(parent?: string | null): Promise<void>
+  /** False when none was chosen. */
+  importFiles(parent?: string | null): Promise<boolean>
   importFolder(parent?: string | null): Promise<FolderImportCounts | null>
   /** A step of the window's history that was made here: the keys of this screen take it back, too. */
   recordShared(entry: UndoEntry): void
@@ -334,8 +335,10 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
     },
 
     async importFiles(parent) {
-      recordAdded(await api.fileManager.pickEntries(parentOr(parent)), 'Import files')
+      const added = await api.fileManager.pickEntries(parentOr(parent))
+      recordAdded(added, 'Import files')
       await changed()
+      return added.length > 0
     },
 
     async importFolder(parent) {

@@ -83,9 +83,9 @@ async function writeBody(id: string, body: unknown, { from, base }: Omit<OwnRun,
   return saved
 }
 /** Those that led to this revision. */
-export function readOwnRun(id: string, to: number): Omit<OwnRun, 'to'> | null {
+export function findOwnRun(id: string, to: number): { from: number; readBase: () => unknown } | null {
   const run = ownRuns.get(id)
-  return run?.to === to ? { from: run.from, base: plainBody(run.base) } : null
+  return run?.to === to ? { from: run.from, readBase: () => plainBody(run.base) } : null
 }
 
 const titleOf = (title: string) => title || 'Untitled'

@@ -3,28 +3,32 @@ import type { Editor, JSONContent } from '@tiptap/core'
 import type { DocNode } from '../../../../shared/interchange/forms.ts'
 import { looksTabular } from '../../../../shared/interchange/textRows.ts'
 import { prepareTree } from '../richText/body.ts'
+import { type KeptPlace, keepPlace } from '../richText/keepPlace.ts'
 import { showPicture } from '../richText/showPicture.ts'
 import { type ClipboardInput, inputOf, isDrawnCopy, offerOf } from './clipboardForms.ts'
 import { type InsertTarget, pasteOffer } from './insertOffer.ts'
 
-/** At the caret, or at a place of the text. */
-export function insertNodes(editor: Editor, nodes: readonly DocNode[], at?: number): boolean {
+/** At the caret, at a place of the text, or where the caret was when it was kept. */
+export function insertNodes(editor: Editor, nodes: readonly DocNode[], at?: number | KeptPlace): boolean {
   if (editor.isDestroyed || !editor.isEditable) return false
   const content = prepareTree({ type: 'doc', content: nodes as JSONContent[] }, editor.schema).content ?? []
   const [only] = content
   // Words alone go on in the line that they were put into.
   const isLine = content.length === 1 && only?.type === 'paragraph' && !!only.content?.length
   const given = isLine ? (only.content ?? []) : content.at(-1)?.type === 'paragraph' ? content : [...content, { type: 'paragraph' }]
-  const place = at === undefined ? null : Math.min(at, editor.state.doc.content.size)
-  const chain = editor.chain().focus()
-  const isDone = place === null ? chain.insertContent(given).run() : chain.insertContentAt(place, given).run()
+  const isDone =
+    typeof at === 'object'
+      ? at.insert(given)
+      : at === undefined
+        ? editor.chain().focus().insertContent(given).run()
+        : editor.chain().focus().insertContentAt(Math.min(at, editor.state.doc.content.size), given).run()
   const picture = content.findLast(({ type }) => type === 'image')
   // A text on a desk must not move the desk.
   if (picture && !editor.view.dom.closest('[data-widget-id]')) showPicture(editor, String(picture.attrs?.src))
   return isDone
 }
 
-export const textTarget = (editor: Editor, at?: number): InsertTarget<'doc'> => ({
+export const textTarget = (editor: Editor, at?: number | KeptPlace): InsertTarget<'doc'> => ({
   kind: 'doc',
   insert: ({ content }) => insertNodes(editor, content as DocNode[], at),
 })
@@ -59,6 +63,7 @@ export function takeOwnInput(editor: Editor, input: ClipboardInput): boolean {
     return true
   }
   if (!isDrawnCopy(input.own)) return false
-  void pasteOffer(offerOf(input), textTarget(editor))
+  const place = keepPlace(editor)
+  void pasteOffer(offerOf(input), textTarget(editor, place)).finally(place.end)
   return true
 }

@@ -60,12 +60,14 @@ export function SlideList({ commands }: { commands: ReadonlyMap<string, EditorCo
     setOver(at)
   }
   const onDrop = (event: DragEvent, at: number) => {
-    const from = event.dataTransfer.getData(DRAG)
+    const dragged = event.dataTransfer.getData(DRAG)
     setOver(null)
-    if (!from) return
+    if (!dragged) return
     event.preventDefault()
     event.stopPropagation()
-    moveSlide(session, Number(from), at)
+    // It may come from another deck, whose slides have other ids.
+    const from = slides.findIndex(({ id }) => id === dragged)
+    if (from >= 0) moveSlide(session, from, at)
   }
   return (
     <div className={styles.pane}>
@@ -82,7 +84,7 @@ export function SlideList({ commands }: { commands: ReadonlyMap<string, EditorCo
               type="button"
               aria-current={at === index || undefined}
               draggable={!session.readOnly}
-              onDragStart={(event) => event.dataTransfer.setData(DRAG, String(at))}
+              onDragStart={(event) => event.dataTransfer.setData(DRAG, slide.id)}
               onClick={() => session.goTo(at)}
               onContextMenu={(event) => openSlideMenu(event, at)}
             >

@@ -134,16 +134,16 @@ function onDelete(view: EditorView, back: boolean, byWord: boolean, user: TrackU
 /** Steps through time and what others write are no suggestions of this user. */
 const isForeign = (transaction: Transaction) => !!transaction.getMeta(key) || isFromSteps(transaction) || !!transaction.getMeta('tracked')
 
-/** What a step took away, struck through; nothing for what was only a suggestion, and for what holds no words. */
+/** What a step took away, struck through; nothing for what was only a suggestion, and for what holds no words. Code has no marks: it stays. */
 function struck(slice: Slice, deletion: Mark, insertion: MarkType): Slice | null {
   let words = 0
-  const visit = (fragment: Fragment): Fragment => {
+  const visit = (fragment: Fragment, isMarked = true): Fragment => {
     const kept: Node[] = []
     fragment.forEach((node) => {
       if (node.isText && insertion.isInSet(node.marks)) return
       if (node.isText) words++
-      if (node.isInline) kept.push(node.mark(deletion.addToSet(node.marks)))
-      else kept.push(node.copy(visit(node.content)))
+      if (node.isInline) kept.push(isMarked ? node.mark(deletion.addToSet(node.marks)) : node)
+      else kept.push(node.copy(visit(node.content, node.type.allowsMarkType(deletion.type))))
     })
     return Fragment.from(kept)
   }
@@ -156,14 +156,14 @@ function followChanges(transactions: readonly Transaction[], state: EditorState,
   const { insertion, deletion } = state.schema.marks
   if (!insertion || !deletion || !transactions.some(({ docChanged }) => docChanged) || transactions.some(isForeign)) return null
   const tr = state.tr
-  let hasTaken = false
+  const taken: { at: number; slice: Slice }[] = []
   for (const [turn, transaction] of transactions.entries()) {
     for (const [index, map] of transaction.mapping.maps.entries()) {
       const rest = transaction.mapping.slice(index + 1)
       const now = (position: number, side: -1 | 1) => {
         let at = rest.map(position, side)
         for (const later of transactions.slice(turn + 1)) at = later.mapping.map(at, side)
-        return tr.mapping.map(at, side)
+        return at
       }
       map.forEach((oldStart, oldEnd, newStart, newEnd) => {
         if (newEnd > newStart) {
@@ -175,13 +175,18 @@ function followChanges(transactions: readonly Transaction[], state: EditorState,
         }
         const before = transaction.docs[index]
         if (oldEnd <= oldStart || !before || transaction.steps[index] instanceof ReplaceAroundStep) return
-        const at = now(newStart, -1)
-        const taken = struck(before.slice(oldStart, oldEnd), stamp(deletion, user, tr.doc, at, at), insertion)
-        if (!taken) return
-        tr.replace(at, at, taken)
-        hasTaken = true
+        taken.push({ at: now(newStart, -1), slice: before.slice(oldStart, oldEnd) })
       })
     }
+  }
+  let hasTaken = false
+  // Last of all: right beside what came, it would be marked as new as well, and gone once that is refused.
+  for (const { at: place, slice } of taken) {
+    const at = tr.mapping.map(place, -1)
+    const back = struck(slice, stamp(deletion, user, tr.doc, at, at), insertion)
+    if (!back) continue
+    tr.replace(at, at, back)
+    hasTaken = true
   }
   if (!tr.steps.length) return null
   tr.setMeta(key, true)

@@ -17,6 +17,7 @@ import { usePageNotes } from './usePageNotes.ts'
 let scopes = 0
 
 interface DocCanvasProps {
+  documentId: string
   showRuler: boolean
   /** Whoever comes back to the text goes on writing. */
   takesKeys: boolean
@@ -24,7 +25,7 @@ interface DocCanvasProps {
   isNew: boolean
 }
 
-export function DocCanvas({ showRuler, takesKeys, isNew }: DocCanvasProps) {
+export function DocCanvas({ documentId, showRuler, takesKeys, isNew }: DocCanvasProps) {
   const { editor, page, setPage, pageView, headingStyles, focusMode } = useDocSession()
   const [scope] = useState(() => `zv-doc-${++scopes}`)
   const [live, setLive] = useState<PageMargins | null>(null)
@@ -80,7 +81,7 @@ export function DocCanvas({ showRuler, takesKeys, isNew }: DocCanvasProps) {
         onMouseDown={onMouseDown}
       >
         {pageView && <PageSheets count={pages} geometry={geometry} page={page as DocPageSetup} notes={notes} />}
-        <WrittenText editor={editor} className={scope} takesKeys={takesKeys} isNew={isNew} />
+        <WrittenText documentId={documentId} editor={editor} className={scope} takesKeys={takesKeys} isNew={isNew} />
       </div>
     </div>
   )
@@ -96,10 +97,19 @@ function fitted(fit: number, width: number, height: number): CSSProperties {
 /** By then the pages have ends, and the caret its place. */
 const PAGES_LAID_MS = 100
 
+/** How far down each document was read, by its id. */
+const readTo = new Map<string, number>()
+
 /** Whoever comes back to a text sees where they were. In a new one that is its beginning. */
-function showCaret(editor: Editor): void {
+function showPlace(editor: Editor, scroller: Element | null, documentId: string): void {
   const { selection, doc } = editor.state
-  if (editor.isDestroyed || selection.head <= (doc.firstChild?.nodeSize ?? 0)) return
+  if (editor.isDestroyed) return
+  // Who only reads has no caret.
+  if (selection.head <= (doc.firstChild?.nodeSize ?? 0)) {
+    const before = readTo.get(documentId)
+    if (scroller && before) scroller.scrollTop = before
+    return
+  }
   const { node } = editor.view.domAtPos(selection.head)
   const element = node instanceof HTMLElement ? node : node.parentElement
   element?.scrollIntoView?.({ block: 'center' })
@@ -118,12 +128,12 @@ function firstEmptyPlace({ state: { doc } }: Editor): number | null {
   return place
 }
 
-interface WrittenTextProps extends Pick<DocCanvasProps, 'takesKeys' | 'isNew'> {
+interface WrittenTextProps extends Pick<DocCanvasProps, 'documentId' | 'takesKeys' | 'isNew'> {
   editor: Editor
   className: string
 }
 
-function WrittenText({ editor, className, takesKeys, isNew }: WrittenTextProps) {
+function WrittenText({ documentId, editor, className, takesKeys, isNew }: WrittenTextProps) {
   const place = useRef<HTMLDivElement>(null)
   const goesOn = useRef(takesKeys)
   useLayoutEffect(() => {
@@ -136,7 +146,12 @@ function WrittenText({ editor, className, takesKeys, isNew }: WrittenTextProps) 
     const isLeft = goesOn.current && editor.state.selection.head > 1
     const start = isNew ? firstEmptyPlace(editor) : null
     if (editor.isEditable && (isBegun || (isLeft && isFree(activeElement)))) editor.commands.focus(start, { scrollIntoView: false })
-    const back = setTimeout(() => showCaret(editor), PAGES_LAID_MS)
+    const scroller = own.closest(`.${styles.scroller}`)
+    let isShown = false
+    const back = setTimeout(() => {
+      showPlace(editor, scroller, documentId)
+      isShown = true
+    }, PAGES_LAID_MS)
     // Files copied in the system's file manager are offered to whatever has the focus.
     const onOffer = (event: Event) => {
       const files = filesOfEvent(event)?.map(({ name, mimeType, bytes }) => new File([new Uint8Array(bytes)], name, { type: mimeType }))
@@ -147,9 +162,10 @@ function WrittenText({ editor, className, takesKeys, isNew }: WrittenTextProps) 
     own.addEventListener(FILES_OFFERED, onOffer)
     return () => {
       clearTimeout(back)
+      if (isShown && scroller) readTo.set(documentId, scroller.scrollTop)
       own.removeEventListener(FILES_OFFERED, onOffer)
       editor.unmount()
     }
-  }, [editor, isNew])
+  }, [editor, isNew, documentId])
   return <div ref={place} className={join(styles.text, className)} />
 }

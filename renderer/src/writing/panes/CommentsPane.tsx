@@ -1,5 +1,5 @@
 // What people say about passages of a document.
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, useRef, useState } from 'react'
 import type { FileComment } from '../../../../bridge/families/office.ts'
 import { formatTimeOrDay } from '../../../../shared/dates.ts'
 import { Avatar } from '../../lib/kit/Avatar.tsx'
@@ -64,6 +64,8 @@ function Said({ author, createdAt, body }: DocReply) {
 function ReplyField({ threadId, onReply, onDone }: { threadId: string; onReply: DocCommenting['onReply']; onDone: () => void }) {
   const [text, setText, forget] = useKeptWords(`reply ${threadId}`, '')
   const [isSending, setSending] = useState(false)
+  const newest = useRef(text)
+  newest.current = text
   const people = useHandleList(text, setText)
   const end = () => {
     forget()
@@ -75,7 +77,9 @@ function ReplyField({ threadId, onReply, onDone }: { threadId: string; onReply: 
     setSending(true)
     const isStored = await onReply(threadId, reply)
     setSending(false)
-    if (isStored) end()
+    // What was written meanwhile is the next one.
+    if (isStored && newest.current === text) end()
+    else if (isStored) setText((now) => (now.startsWith(text) ? now.slice(text.length).trimStart() : now))
   }
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()
