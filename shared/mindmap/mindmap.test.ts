@@ -52,6 +52,7 @@ test.each([
   ['a\r\n\tb\r  c', [['a', 'b', 'c']]],
   ['- * a\n\n-\n b\nc', [['a', 'b'], 'c']],
   [' \n - \n', []],
+  ['- 5. Mai\n12. June\n3. Tea', ['5. Mai', '12. June', 'Tea']],
 ])('the outline %j', (text, expected) => expect(parseOutlineText(text).map(shape)).toEqual(expected))
 
 test('a copied branch pastes as the same tree', () => {

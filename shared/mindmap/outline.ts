@@ -1,8 +1,10 @@
 // Branches as text: what is pasted into a mind map, and what is copied out of it.
+import { beginsWithDate } from '../spokenTime/days.ts'
 import type { Outline } from '../widgetContent/mindmap.ts'
 import type { MindMapNode } from './content.ts'
 
 const MARKER = /^(?:[-*+•◦▪–—]|\d+[.)])(?:\s+|$)/
+const withoutMarker = (line: string) => (beginsWithDate(line) ? line : line.replace(MARKER, ''))
 
 interface Branch extends Outline {
   children: Branch[]
@@ -11,7 +13,7 @@ interface Branch extends Outline {
 export function parseOutlineText(text: string): Branch[] {
   const lines = text.split(/\r\n?|\n/).flatMap((line) => {
     const indent = /^\s*/.exec(line)?.[0] ?? ''
-    const label = line.trim().replace(MARKER, '').replace(MARKER, '').trim()
+    const label = withoutMarker(withoutMarker(line.trim())).trim()
     const tabs = indent.split('\t').length - 1
     return label ? [{ label, tabs, spaces: indent.split(' ').length - 1 }] : []
   })

@@ -1,4 +1,5 @@
 // Designs, pictures, words and advice from a description, beside the page.
+
 import { useState } from 'react'
 import { designTextDigest, typographyFindings } from '../../../../shared/design/checks/typography.ts'
 import { describeDesignForAi } from '../../../../shared/design/describe.ts'
@@ -11,6 +12,7 @@ import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { spent } from '../../lib/kit/sendLine.ts'
 import { sanitizeHtml } from '../../lib/services/sanitizeHtml.ts'
 import { chosenOf, type DesignSession, singleOf, useDesign, useDesignSession } from '../editor/session.ts'
 import { generateDesign, generatePicture, generateVariations, isAsking, removeBackground, stopAsking } from './actions.ts'
@@ -44,7 +46,7 @@ function Generate({ session, onStart }: PartProps) {
   const off = !!busy || !prompt.trim() || session.readOnly
   const run = async (work: (session: DesignSession, prompt: string) => Promise<unknown>) => {
     onStart()
-    if ((await work(session, prompt)) === true) setPrompt('')
+    if ((await work(session, prompt)) === true) setPrompt(spent(prompt, ''))
   }
   return (
     <section aria-label="From a description">

@@ -44,12 +44,12 @@ export function NumberField({
     setText(String(next))
     if (next !== value) onChange(next)
   }
-  const typed = useTypedFigure(commit, () => setText(shown))
+  const field = useTypedFigure(commit, () => setText(shown))
   return (
     <label className={styles.number}>
       {label}
       <input
-        {...typed}
+        {...field}
         className="zv-field"
         inputMode="decimal"
         value={text}

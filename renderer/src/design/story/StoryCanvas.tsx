@@ -202,6 +202,7 @@ function Surface({ editing: { storyId, selection }, scale, follows }: StoryCanva
         <div
           key={id}
           className={styles.words}
+          data-words=""
           style={{ left: x, top: y, width: w, height: h }}
           onPointerDown={press}
           onPointerMove={(event) => {

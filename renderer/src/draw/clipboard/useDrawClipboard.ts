@@ -12,10 +12,8 @@ export function useDrawClipboard(root: RefObject<HTMLElement | null>, editor: Dr
   useEffect(() => {
     const own = root.current
     if (!own) return
-    const isHere = () => {
-      const { activeElement } = document
-      return !!activeElement?.matches('[data-draw-canvas]') && own.contains(activeElement)
-    }
+    const isHere = (at: EventTarget | null = document.activeElement) =>
+      at instanceof Element && at.matches('[data-draw-canvas]') && own.contains(at)
     const take = (run: (data: DataTransfer) => unknown) => (event: ClipboardEvent) => {
       if (event.defaultPrevented || !isHere() || !event.clipboardData) return
       // Without an answer of ours the browser would empty what was copied before.
@@ -31,7 +29,7 @@ export function useDrawClipboard(root: RefObject<HTMLElement | null>, editor: Dr
     const onFiles = (event: Event) => {
       const files = filesOfEvent(event)
       const place = editor.viewport.visibleRect()
-      if (!files || editor.get().readOnly || !isHere()) return
+      if (!files || editor.get().readOnly || !isHere(event.target)) return
       event.preventDefault()
       event.stopPropagation()
       const corner = { x: (place?.x ?? 0) + (place?.w ?? 0) / 4, y: (place?.y ?? 0) + (place?.h ?? 0) / 4 }

@@ -35,12 +35,12 @@ export function ArtboardNumberField({ name, label, value, min = -Infinity, max =
     setText(String(next))
     if (next !== value) onCommit(next)
   }
-  const typed = useTypedFigure(commit, () => setText(String(value)))
+  const field = useTypedFigure(commit, () => setText(String(value)))
   return (
     <label className={styles.figure}>
       <span>{name}</span>
       <input
-        {...typed}
+        {...field}
         type="text"
         inputMode="numeric"
         aria-label={label}

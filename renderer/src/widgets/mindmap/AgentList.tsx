@@ -1,4 +1,5 @@
 // The agents that fit an idea, and what each has said about it.
+
 import {
   type AgentConversation,
   type AgentSuggestion,
@@ -10,6 +11,7 @@ import { jumpToProposalTarget } from '../../assistant/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { spent } from '../../lib/kit/sendLine.ts'
 import { useComposerPaste } from '../../lib/services/composerPaste.ts'
 import styles from './mindmap.module.css'
 import type { Busy, IdeaAgents } from './useIdeaAgents.ts'
@@ -96,7 +98,7 @@ function Conversation({ agent, ideaId, agents, busy, conversation }: AgentProps 
     // What the agent did not get stays in the field.
     if (!(await agents.reply(ideaId, agent, paste.restore(text)))) return
     paste.reset()
-    setText('')
+    setText(spent(text, ''))
   }
   return (
     <>
