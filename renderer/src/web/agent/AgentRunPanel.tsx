@@ -1,4 +1,5 @@
 // Below a page: what Ombrix shall do there, what it has done, and what it asks.
+
 import { type FormEvent, useEffect, useState } from 'react'
 import { BrandLogo } from '../../lib/brand/BrandLogo.tsx'
 import { openSettings } from '../../lib/catalogue/settingsSections.ts'
@@ -6,6 +7,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { sendLine, spent } from '../../lib/kit/sendLine.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { placeCardsAnew } from '../../lib/view/floatingCards.ts'
 import { AgentRunStepList } from './AgentRunStepList.tsx'
@@ -89,7 +91,7 @@ function TaskBox({ wcId, onClose, again }: { wcId: number | null; onClose?: () =
     setStarting(true)
     setProblem('')
     try {
-      if (await useBrowserAgentRuns.getState().start({ task: wanted, wcId })) setTask('')
+      if (await useBrowserAgentRuns.getState().start({ task: wanted, wcId })) setTask(spent(task, ''))
       else setProblem('Open a page first, so that Ombrix has something to work on.')
     } catch (fault) {
       setProblem((fault instanceof Error && fault.message) || 'Ombrix could not begin.')
@@ -155,9 +157,7 @@ function Steering({ run }: { run: BrowserRunRecord }) {
   const [isSent, setSent] = useState(false)
   async function send(event: FormEvent) {
     event.preventDefault()
-    if (!(await useBrowserAgentRuns.getState().steer(run.runId, text))) return
-    setText('')
-    setSent(true)
+    if (await sendLine(text, setText, () => useBrowserAgentRuns.getState().steer(run.runId, text))) setSent(true)
   }
   return (
     <form className={styles.steer} onSubmit={(event) => void send(event)}>

@@ -12,6 +12,7 @@ import { runLauncherAction } from '../../lib/services/launcher.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWebPanel } from '../../lib/stores/webPanel.ts'
+import { isWritingOn } from '../../lib/writingOn.ts'
 import styles from './browser.module.css'
 import { listSuggestions, type Suggestion } from './suggestions.ts'
 
@@ -126,7 +127,7 @@ export function AddressField({ field, address, autoFocus, onGo }: Props) {
         autoComplete="off"
         spellCheck={false}
         // biome-ignore lint/a11y/noAutofocus: an empty browser waits for an address
-        autoFocus={autoFocus}
+        autoFocus={autoFocus && !isWritingOn()}
         value={typed ?? shortForm(address)}
         onMouseDown={(event) => event.stopPropagation()}
         onPointerDown={(event) => event.stopPropagation()}
