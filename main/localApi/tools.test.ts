@@ -1,6 +1,7 @@
 // Every tool, asked by the official client: once for something it can do, once for something it has to refuse.
 import type { Client } from '@modelcontextprotocol/sdk/client/index.js'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { endOfDueDay } from '../../shared/workItems/due.ts'
 import { listDocSnapshots } from '../db/documentSnapshots.ts'
 import { createDocument, getDocument, listDocuments, updateDocument } from '../db/documents.ts'
 import { ingestFromBuffer } from '../db/files.ts'
@@ -437,4 +438,12 @@ test('days that do not exist are refused, and a row is one line', async () => {
   const { id } = createTable({ title: 'Orders', schema: { columns } })
   const [row] = workspaceDeps.createRows(id, [{ cells: { c0: 'Brake squeals\nChain\tjumps', c1: '80' } }])
   expect((await call('ombrix_table_rows', { tableId: id })).text).toContain(`${row?.id}\tBrake squeals Chain jumps\t80`)
+})
+
+test('the day of a task is the one that it is here', async () => {
+  vi.stubEnv('TZ', 'America/New_York')
+  const parentId = createNode({ kind: 'task', parentId: null, title: 'Kiln' }).id
+  createNode({ kind: 'task', parentId, title: 'Order clay', dueDate: endOfDueDay(new Date(2026, 2, 5).getTime()) })
+  expect((await call('ombrix_list_work_items')).text).toContain('due=2026-03-05')
+  vi.stubEnv('TZ', 'Europe/Berlin')
 })

@@ -12,6 +12,7 @@ import type { Document } from '../../../shared/records/document.ts'
 import type { Table, TableRow } from '../../../shared/records/table.ts'
 import type { Widget } from '../../../shared/records/widget.ts'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
+import { dueOnDay, parseDueValue } from '../../../shared/workItems/due.ts'
 import type { WorkspaceDeps } from '../deps/index.ts'
 import { fieldsOf, listOf, str, textsOf } from './arguments.ts'
 import { RESULT_CHAR_CAP } from './results.ts'
@@ -24,13 +25,19 @@ export const day = (ms: number | null | undefined): string => iso(ms).slice(0, 1
 export const fields = (...parts: (string | null | undefined | false)[]): string => parts.filter((part) => part).join(' · ')
 const named = (name: string, value: string | null | undefined): string => (value ? `${name}=${value}` : '')
 
+/** The day of a task by the clock here: in UTC its end may be on the next one. */
+function dueText({ kind, dueAt }: WorkItem): string | null {
+  const due = kind === 'task' ? parseDueValue(dueAt) : null
+  return due?.allDay ? dueOnDay(due.ms) : dueAt
+}
+
 export function workItemLine(item: WorkItem): string {
-  const { id, title, workItemState, intentClass, dueAt, wiUrgency, tags, wiOrigin } = item
+  const { id, title, workItemState, intentClass, wiUrgency, tags, wiOrigin } = item
   return fields(
     id,
     `[${workItemState ?? 'open'}] ${title}`,
     named('intent', intentClass),
-    named('due', dueAt),
+    named('due', dueText(item)),
     named('urgency', wiUrgency),
     named('tags', tags),
     named('origin', wiOrigin === 'human' ? null : wiOrigin),
@@ -44,7 +51,7 @@ export function workItemDetail(item: WorkItem): string {
     `id: ${item.id}`,
     `state: ${item.workItemState ?? 'open'}`,
     `intent: ${item.intentClass ?? '(none)'}`,
-    line('due', item.dueAt),
+    line('due', dueText(item)),
     line('urgency', item.wiUrgency),
     line('tags', item.tags),
     line('source', item.sourceUrl),

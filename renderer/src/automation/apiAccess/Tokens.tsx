@@ -1,4 +1,5 @@
 // The tokens: a new one once in full, then only their names, rights and last use.
+
 import { type FormEvent, useState } from 'react'
 import type { ApiToken } from '../../../../shared/localApi/access.ts'
 import { formatNearDay, formatTime } from '../../lib/dates.ts'
@@ -9,6 +10,7 @@ import { Check } from '../../lib/kit/Check.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { spent } from '../../lib/kit/sendLine.ts'
 import styles from './ApiAccess.module.css'
 import { CopyButton } from './CopyButton.tsx'
 import type { ApiAccess, ShownSecret } from './useApiAccess.ts'
@@ -57,7 +59,7 @@ function NewToken({ create, creating }: Pick<ApiAccess, 'create' | 'creating'>) 
   const submit = async (event: FormEvent) => {
     event.preventDefault()
     if (!(await create(name.trim(), mayWrite))) return
-    setName('')
+    setName(spent(name, ''))
     setMayWrite(false)
   }
   return (

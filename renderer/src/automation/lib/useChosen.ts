@@ -2,6 +2,7 @@
 import { useState } from 'react'
 import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import type { IntentKey } from '../../lib/stores/pendingIntents.ts'
+import { isWritingOn } from '../../lib/writingOn.ts'
 import { messageOf } from './recordStore.ts'
 import { useRemembered } from './remembered.ts'
 import { useIntent } from './useIntent.ts'
@@ -20,7 +21,11 @@ export function useChosen<Record extends { id: string }>(
   const create = async () => {
     setTrouble(null)
     try {
-      await typeIntoNext(async () => choose((await make()).id))
+      await typeIntoNext(async () => {
+        const { id: made } = await make()
+        // Whoever went on writing in the open one stays there: the new one is in the list.
+        if (!isWritingOn()) choose(made)
+      })
     } catch (fault) {
       setTrouble(`Could not create ${what}: ${messageOf(fault)}`)
     }

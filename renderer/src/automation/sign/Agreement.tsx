@@ -1,4 +1,5 @@
 // One agreement: its text, who has signed, and what has happened to it.
+
 import { type FormEvent, useEffect, useState } from 'react'
 import {
   newSigner,
@@ -16,6 +17,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { Chip, type ChipProps } from '../../lib/kit/Chip.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { sendLine } from '../../lib/kit/sendLine.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import { messageOf } from '../lib/recordStore.ts'
@@ -71,11 +73,13 @@ function AddSigners({ id, onAdd }: { id: string; onAdd: (names: string[]) => Pro
   const submit = (event: FormEvent) => {
     event.preventDefault()
     if (!names.length) return
-    onAdd(names).then(
-      () => setTyped(''),
-      // What was typed stays, and the reason stands below.
-      () => {},
-    )
+    // What could not be added comes back, and the reason stands below.
+    const add = () =>
+      onAdd(names).then(
+        () => true,
+        () => false,
+      )
+    void sendLine(typed, setTyped, add)
   }
   return (
     <form className={styles.add} onSubmit={submit}>
