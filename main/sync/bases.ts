@@ -49,5 +49,5 @@ export function forgetBase(type: SyncItemType, id: string): void {
 export const attachedBaseOf = (id: string): string | undefined =>
   sqlValue<[string], string>('SELECT attachments_json FROM sync_attached WHERE id = ?').get(id)
 export function keepAttachedBase(id: string, text: string): void {
-  sql('UPDATE sync_attached SET attachments_json = ? WHERE id = ?').run(text, id)
+  sql('INSERT INTO sync_attached VALUES (?, ?) ON CONFLICT DO UPDATE SET attachments_json = excluded.attachments_json').run(id, text)
 }

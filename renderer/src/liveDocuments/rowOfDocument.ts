@@ -4,7 +4,7 @@ import { isObject, PERSONAL_ORG_ID, parseJson } from '../../../shared/records/co
 import type { Document } from '../../../shared/records/document.ts'
 import type { LiveDocMeta } from '../../../shared/service/liveDocuments.ts'
 import { api } from '../lib/api/index.ts'
-import { readOwnRun, settleDocument } from '../lib/documentSaver/documentSaver.ts'
+import { findOwnRun, settleDocument } from '../lib/documentSaver/documentSaver.ts'
 import { sameBody } from '../lib/documentSaver/sameBody.ts'
 import { documentOfLive } from '../lib/documents/liveTwins.ts'
 import { useRealtimeStore } from '../lib/realtime/socket.ts'
@@ -162,12 +162,12 @@ export class RowOfDocument {
     if (role === 'viewer') return
     const ancestor = ancestorOf(this.id)
     const rev = ancestor?.rev ?? row.bodyRev
-    const run = rev < row.bodyRev ? readOwnRun(this.id, row.bodyRev) : null
-    const isUponCopy = run !== null && run.from > rev && isObject(run.base) && (await this.#isCopy(live, run.base))
+    const run = rev < row.bodyRev ? findOwnRun(this.id, row.bodyRev) : null
     const isNew = run !== null && run.from <= rev
-    if (!isNew && !isUponCopy && (await this.#isCopy(live, body)))
-      return rememberAncestor(this.id, { body, title: row.title, rev: row.bodyRev })
-    if (ancestor) await live.takeIn(isUponCopy ? (run.base as Body) : ancestor.body, body)
+    const base = run && !isNew ? run.readBase() : null
+    const copy = isObject(base) && (await this.#isCopy(live, base)) ? base : null
+    if (!isNew && !copy && (await this.#isCopy(live, body))) return rememberAncestor(this.id, { body, title: row.title, rev: row.bodyRev })
+    if (ancestor) await live.takeIn(copy ?? ancestor.body, body)
     // Nobody can tell what in it is new: it stays as a version of the document, once.
     else {
       const kept = await api.documents.updateBody(this.id, body, row.bodyRev, 'Before sync')

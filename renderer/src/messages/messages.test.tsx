@@ -11,6 +11,7 @@ import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { MessageComposer } from './composer/MessageComposer.tsx'
 import { suggestMembers } from './composer/useMentions.ts'
 import { archiveChatsOfDeleted } from './connect.start.ts'
+import EmojiPicker from './emoji/EmojiPicker.tsx'
 import { inFeedOrder, relativeAge } from './feed/feed.ts'
 import { isEmailAddress } from './list/NewConversation.tsx'
 import { sizeText } from './message/MessageAttachmentView.tsx'
@@ -421,4 +422,14 @@ test('a desk that comes back from the Trash has its conversation again', async (
   tellNodeChange({ type: 'removed', ids: ['stall', 'other'] })
   tellNodeChange({ type: 'restored', ids: ['stall', 'other'] })
   await waitFor(() => expect(calls).toEqual(['archive desk stall', 'open desk stall The stall']))
+})
+
+test('Enter takes the first of what was sought, and nothing before that', () => {
+  const onPick = vi.fn()
+  render(<EmojiPicker anchor={{ current: document.body }} onPick={onPick} onClose={() => {}} />)
+  const field = screen.getByRole('searchbox')
+  fireEvent.keyDown(field, { key: 'Enter' })
+  fireEvent.change(field, { target: { value: 'giraffe' } })
+  fireEvent.keyDown(field, { key: 'Enter' })
+  expect(onPick.mock.calls).toEqual([['🦒']])
 })

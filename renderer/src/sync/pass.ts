@@ -1,5 +1,6 @@
 // One pass: sends what was changed here, takes what others changed, and says how it went. Passes never overlap.
 import { isPersonalOrg } from '../../../shared/organisation.ts'
+import type { Node } from '../../../shared/records/node.ts'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { isKeptLocal } from '../lib/services/keepLocal.ts'
@@ -142,7 +143,11 @@ async function syncSharedDesks(pass: SyncPass): Promise<void> {
   const scope = sharedScope(() => handles)
   pass.scopes.push(scope)
   await pushScope(scope, pass)
-  for (const root of pass.refusedDesks) await yieldDesk(root, pass)
+  const yielded: Node[] = []
+  for (const root of pass.refusedDesks) {
+    const desk = await api.nodes.get(root)
+    if (!(await yieldDesk(root, pass)) && desk) yielded.push(desk)
+  }
   const pulled = await pullScope(scope, await scope.readCursor(), pass)
   if (!pulled) return
   const { roots, owned = [], inherited = [], begun = {}, ownerHandles = {}, ownerNames } = pulled.last
@@ -156,6 +161,7 @@ async function syncSharedDesks(pass: SyncPass): Promise<void> {
   for (const root of owned) if (!inherited.includes(root) && (await api.workspaceSync.adoptSharedDesk(root))) pass.isUnfinished = true
   await applyPulled(pulled.items, scope, pass)
   await scope.writeCursor(pulled.now)
+  for (const desk of yielded) await tellTakenBack(desk)
   if (!Array.isArray(roots)) return
   for (const root of await api.workspaceSync.localSharedRoots()) {
     if (roots.includes(root)) continue
@@ -164,16 +170,26 @@ async function syncSharedDesks(pass: SyncPass): Promise<void> {
   }
 }
 
-/** It comes again as the others have it. */
-async function yieldDesk(root: string, pass: SyncPass): Promise<void> {
+/** It comes again as the others have it. True when something was kept, and the user knows where. */
+async function yieldDesk(root: string, pass: SyncPass): Promise<boolean> {
   const kept = await api.workspaceSync.yieldDesk(root)
   for (const type of ['node', 'widget', 'document', 'table', 'row'] as const) pass.changedTypes.add(type)
-  if (kept === null) return
+  if (kept === null) return false
   showNotice({
     text: `You may only look at “${kept || 'a shared desk'}” now. What you had written there and not sent yet is on a desk of your own.`,
     icon: 'visibility',
     action: showDesks,
   })
+  return true
+}
+
+/** Its name and details are no one's own, and were written where nothing says that one may only look. */
+async function tellTakenBack(mine: Node): Promise<void> {
+  const now = await api.nodes.get(mine.id)
+  const details = ['title', 'description', 'status', 'dueDate'] as const
+  if (!now || details.every((one) => now[one] === mine[one])) return
+  const text = `You may only look at “${now.title || 'a shared desk'}”: its name and details are as its owner has them again.`
+  showNotice({ text, icon: 'visibility' })
 }
 
 const REJECTED = 'The server rejected a sync request.'

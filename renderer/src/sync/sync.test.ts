@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Node } from '../../../shared/records/node.ts'
 import type { PendingChanges } from '../../../shared/sync/items.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { takeServiceAddress } from '../lib/cloud/endpoints.ts'
+import { useNoticeStore } from '../lib/notice/notices.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { keepLocal } from '../lib/services/keepLocal.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
@@ -188,3 +190,18 @@ test('what others changed shows before the files of a pass are carried, which ma
   expect([readBefore, core.argsOf('nodes:list').length]).toEqual([1, 1])
 })
 const isWrite = (request: string) => request.startsWith('PUT')
+
+test('whoever renames a desk that they may only look at is told that it has its old name again', async () => {
+  let title = 'Mine'
+  const yieldDesk = () => {
+    title = 'Fair'
+    return null
+  }
+  core.answer({
+    nodes: { get: () => ({ id: 'desk', title, description: '' }) as Node },
+    workspaceSync: { pendingShared: () => ({ upserts: [{ ...row('desk', 1), rootId: 'desk' }], deletes: [] }), yieldDesk },
+  })
+  reply = (request) => (request.startsWith('GET') ? undefined : Response.json({}, { status: 403 }))
+  await syncWorkspaceOnce()
+  expect(useNoticeStore.getState().notice?.text).toMatch(/^You may only look at “Fair”/)
+})

@@ -1,6 +1,7 @@
 // Emoji to pick from, by group or by a word.
 import { type RefObject, useMemo, useState } from 'react'
 import { Popover } from '../../lib/kit/Popover.tsx'
+import { takeFirst } from '../../lib/kit/takeFirst.ts'
 import { findEmoji } from './emojiList.ts'
 import styles from './pickers.module.css'
 
@@ -22,6 +23,7 @@ export default function EmojiPicker({ anchor, onPick, onClose }: Props) {
         placeholder="Search emoji…"
         value={query}
         onChange={(event) => setQuery(event.target.value)}
+        onKeyDown={takeFirst}
       />
       <div className={styles.groups}>
         {groups.map(({ name, emoji }) => (

@@ -1,6 +1,7 @@
 // What organisations in which this person is a guest have for them: single tasks, which are ticked here.
 import { useCallback, useEffect, useState } from 'react'
 import type { LentTask } from '../../../../shared/service/orgs.ts'
+import { sameDayHere } from '../../../../shared/workItems/due.ts'
 import { listOrganisations } from '../../lib/cloud/accountService.ts'
 import { finishLentTask, readLentTasks } from '../../lib/cloud/organisations.ts'
 import { formatNearDay } from '../../lib/dates.ts'
@@ -51,7 +52,7 @@ export function LentTasks({ lists, tick }: Pick<ReturnType<typeof useLentTasks>,
       {tasks.map((task) => (
         <div key={task.id} className={styles.task}>
           <Check round checked={task.isDone} onChange={() => void tick(orgId, task)} label={task.title || 'Untitled task'} />
-          <small>{[task.desk, task.due !== null && formatNearDay(task.due)].filter(Boolean).join(' · ')}</small>
+          <small>{[task.desk, task.due !== null && formatNearDay(sameDayHere(task.due, 'end'))].filter(Boolean).join(' · ')}</small>
         </div>
       ))}
     </section>

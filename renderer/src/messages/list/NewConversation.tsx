@@ -5,6 +5,7 @@ import { TextField } from '../../lib/kit/Field.tsx'
 import { sendLine } from '../../lib/kit/sendLine.ts'
 import { noteChosen } from '../room/chosen.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
+import { openWhenMade } from '../store/openWhenMade.ts'
 import styles from './list.module.css'
 
 export const isEmailAddress = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
@@ -40,8 +41,10 @@ export function NewConversation({ onDone }: { onDone: () => void }) {
           : "Invite sent — they'll get an email to join OmbrixDesk."
       setNotice({ text: sentence, isError: !invited.ok })
     } else {
+      const open = openWhenMade(useMessagingStore.getState)
       const started = await startDm(wanted)
       if (started.ok) {
+        await open(started.id)
         noteChosen()
         return onDone()
       }

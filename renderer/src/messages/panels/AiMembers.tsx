@@ -1,9 +1,11 @@
 // The AI members of an organisation: the one that is built in, with the organisation's key, and further ones with a role.
+
 import { useState } from 'react'
 import type { BotRole } from '../../../../shared/service/messages.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { spent } from '../../lib/kit/sendLine.ts'
 import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import { askChat, chatResult } from '../store/requests.ts'
@@ -31,7 +33,7 @@ export function AiMemberSection({ orgId }: { orgId: string }) {
     setBusy(false)
     setSaid(ok ? done : failed)
     if (!ok) return
-    setKey('')
+    setKey(spent(key, ''))
     set({ configured: isSaving, serverSupported })
   }
   return (
@@ -107,7 +109,7 @@ export function AiTeammatesSection({ orgId }: { orgId: string }) {
     const refused = answer.ok ? (answer.result.ok ? null : (answer.result.error ?? 'Could not add this agent.')) : answer.error
     setError(refused)
     if (refused) return
-    setForm(EMPTY)
+    setForm(spent(form, EMPTY))
     await load()
   }
   async function remove({ handle: own, name: called, instructions: role }: BotRole): Promise<void> {

@@ -1,10 +1,12 @@
 // What the organisation's AI does in a channel by the clock.
+
 import { useState } from 'react'
 import type { ChannelSchedule } from '../../../../shared/service/messages.ts'
 import { formatMoment } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField, TextArea } from '../../lib/kit/Field.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { spent } from '../../lib/kit/sendLine.ts'
 import { recordUndoWithToast } from '../../lib/undo/undo.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import { chatResult } from '../store/requests.ts'
@@ -36,7 +38,7 @@ export default function SchedulesPanel({ conversationId }: { conversationId: str
   async function add(): Promise<void> {
     setBusy(true)
     const given = { conversationId, instruction: instruction.trim(), recurrence }
-    if (await run((token) => chatResult(token, 'createSchedule', given))) setInstruction('')
+    if (await run((token) => chatResult(token, 'createSchedule', given))) setInstruction(spent(instruction, ''))
     setBusy(false)
   }
   async function remove({ id: first, instruction: words, recurrence: repeat, enabled }: ChannelSchedule): Promise<void> {

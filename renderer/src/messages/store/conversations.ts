@@ -4,6 +4,7 @@ import { answerInvitation } from '../../lib/cloud/organisations.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { keepUnchanged } from '../../lib/storeKit/keepUnchanged.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
+import { openWhenMade } from './openWhenMade.ts'
 import { askChat, chatResult } from './requests.ts'
 import type { Get, MessagingActions, Set as SetState } from './state.ts'
 
@@ -93,7 +94,6 @@ export function conversationActions(set: SetState, get: Get): Actions {
         return { ok: false, error: made.ok ? 'Could not start the conversation.' : `Could not start the conversation. ${made.error}` }
       }
       await refresh()
-      await get().openConversation(made.result)
       return { ok: true, id: made.result }
     },
     async browseChannels(orgId) {
@@ -104,23 +104,26 @@ export function conversationActions(set: SetState, get: Get): Actions {
       const { token } = get()
       if (!token) return { ok: false, error: 'Not signed in.' }
       if (!name.trim()) return { ok: false, error: 'A channel needs a name.' }
+      const open = openWhenMade(get)
       const id = await chatResult(token, 'createChannel', { orgId, name: name.trim() })
       if (!id) return { ok: false, error: 'Could not create the channel.' }
       await refresh()
-      await get().openConversation(id)
+      await open(id)
       return { ok: true, id }
     },
     async joinChannel(channelId) {
       const { token } = get()
+      const open = openWhenMade(get)
       if (!token || !(await chatResult(token, 'joinChannel', { channelId }))) return
       await refresh()
-      await get().openConversation(channelId)
+      await open(channelId)
     },
     async openObjectChannel(...about) {
+      const open = openWhenMade(get)
       const id = await objectChannel(...about)
       if (!id) return
       await refresh()
-      await get().openConversation(id)
+      await open(id)
     },
     async resolveObjectChannel(...about) {
       const id = await objectChannel(...about)
@@ -151,9 +154,10 @@ export function conversationActions(set: SetState, get: Get): Actions {
     },
     async acceptContactRequest(requestId) {
       const { token } = get()
+      const open = openWhenMade(get)
       const id = token && (await chatResult(token, 'acceptContactRequest', { requestId }))
       await refresh()
-      if (id) await get().openConversation(id)
+      if (id) await open(id)
     },
     async declineContactRequest(requestId) {
       const { token } = get()

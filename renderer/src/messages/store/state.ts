@@ -72,6 +72,7 @@ export interface MessagingActions {
   ensureConversationLoaded(id: string): Promise<void>
   /** False: there is nothing earlier, or it could not be read. */
   loadEarlier(id: string): Promise<boolean>
+  /** Makes it or finds it, and opens nothing. */
   startDm(handle: string): Promise<DoneWithId>
   send(text: string, attachment?: MessageAttachment | null): boolean
   sendToConversation(id: string, text: string, attachment?: MessageAttachment | null): boolean

@@ -1,4 +1,5 @@
 // Everything that is shared live with the signed-in person.
+
 import { useCallback, useEffect, useState } from 'react'
 import type { LiveDocMeta } from '../../../../shared/service/liveDocuments.ts'
 import { ConfirmAddress } from '../../account/index.ts'
@@ -13,6 +14,7 @@ import { useAccountStore } from '../../lib/stores/account.ts'
 import { ownerOfDesk, useDeskOwnerStore } from '../../lib/stores/deskOwners.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
+import { openWhenReady } from '../../lib/view/openWhenReady.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { listLiveDocuments } from '../../liveDocuments/index.ts'
 import styles from './CollaborationsView.module.css'
@@ -66,11 +68,12 @@ export default function CollaborationsView() {
     // One's own has one place, wherever it is opened.
     const own = documentOfLive(id)
     if (docType !== 'canvas') return own ? goDocument(own) : goLiveDoc(id)
+    const ready = openWhenReady()
     const deskId = await openSharedLiveDesk(id, token, myId ?? '').catch((reason: unknown) => {
       console.error('[sharing] a shared desk could not be opened:', reason)
       return null
     })
-    if (deskId) goTask(deskId)
+    if (deskId) ready('The shared desk is there.', () => goTask(deskId))
     else setError('Could not open this shared desk. Check your connection and try again.')
   }
   const openedCanvases = new Set(Object.values(desksOfCanvases()))

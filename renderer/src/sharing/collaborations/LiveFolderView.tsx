@@ -1,4 +1,5 @@
 // One shared live folder: everybody in it can browse, add, rename and delete.
+
 import { useEffect, useRef, useState } from 'react'
 import { counted } from '../../../../shared/counted.ts'
 import { childrenOf, idsUnder, openLiveFolderDoc, openSharedFolderFile, type SharedFolderEntry, sizeLabel } from '../../files/index.ts'
@@ -11,6 +12,7 @@ import { NameField } from '../../lib/NameField.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
+import { openWhenReady } from '../../lib/view/openWhenReady.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { inviteToLiveDoc, useDocCollabStore } from '../../liveDocuments/index.ts'
 import { LiveMembersDialog } from '../people/LiveMembersDialog.tsx'
@@ -80,11 +82,12 @@ export default function LiveFolderView({ liveFolderId }: { liveFolderId: string 
     setError('')
     if (entry.kind === 'folder') return setFolderId(entry.id)
     const { sessionToken } = useAccountStore.getState()
+    const ready = openWhenReady()
     setStatus(`Opening ${entry.name}…`)
     try {
       if (entry.kind === 'doc') {
         const id = await openLiveFolderDoc(entry)
-        if (id) useViewStore.getState().goDocument(id)
+        if (id) ready(`“${entry.name}” is there.`, () => useViewStore.getState().goDocument(id))
         else setError('Could not open this document.')
       } else if (sessionToken) setError((await openSharedFolderFile(sessionToken, liveFolderId, entry)) ?? '')
     } catch (reason) {

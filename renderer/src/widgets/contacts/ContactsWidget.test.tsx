@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import type { Contact, ContactDraft } from '../../../../shared/records/contact.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
@@ -58,19 +58,21 @@ test('who was added, changed or taken off a desk comes back with an undo, also a
 test('people are written down one after the other, until an empty line ends it', async () => {
   const names: unknown[] = []
   const create = (draft: ContactDraft) => {
-    names.push(draft.name)
+    names.push([draft.name, draft.email])
     return draft as Contact
   }
   answerCalls({ contacts: { listForNode: () => [], create } })
   render(<ContactsWidget widget={{ id: 'w', taskId: 'tour', kind: 'contacts', content: '', title: '' } as Widget} />)
   const user = userEvent.setup()
   await user.click(await screen.findByRole('button', { name: 'Add a person' }))
-  for (const name of ['Ines', 'Bo']) {
-    await user.keyboard(`${name}{Enter}`)
-    await vi.waitFor(() => expect(document.activeElement).toHaveProperty('value', ''))
-  }
-  await user.keyboard('{Enter}')
-  expect([names, screen.queryByLabelText('Name')]).toEqual([['Ines', 'Bo'], null])
+  await user.keyboard('Ines{Tab}ines@choir.org{Enter}Bo{Enter}{Enter}')
+  expect([names, screen.queryByLabelText('Name')]).toEqual([
+    [
+      ['Ines', 'ines@choir.org'],
+      ['Bo', null],
+    ],
+    null,
+  ])
 })
 
 test('what is being put right waits while one is elsewhere, until it is saved, closed or overtaken', async () => {

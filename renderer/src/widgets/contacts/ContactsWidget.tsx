@@ -3,7 +3,6 @@ import { type FormEvent, useCallback, useEffect, useMemo, useState } from 'react
 import { counted } from '../../../../shared/counted.ts'
 import type { Contact, ContactDraft, ContactPatch } from '../../../../shared/records/contact.ts'
 import { api } from '../../lib/api/index.ts'
-import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { Avatar } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
@@ -62,14 +61,13 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
   const [contacts, setContacts] = useState<readonly Contact[] | null>(null)
   const [sources, setSources] = useState<Awaited<ReturnType<typeof readSources>> | null>(null)
-  const [form, setForm] = useState<Form | null>(null)
+  const [opened, setForm] = useState<Form | null>(null)
   const [begun, setBegun] = useKeptWords(`new person ${taskId}`, EMPTY)
   /** Entries that were not saved yet. One that has been changed elsewhere since is read anew. */
   const [unsaved, setUnsaved] = useKeptWords<Record<string, { was: Form; now: Form }>>(`changed people ${taskId}`, {})
   /** The person whose entry is put right. */
   const [editedId, setEditedId] = useState<string | null>(null)
-  /** Counts those who were added here: the form begins anew for each. */
-  const [round, setRound] = useState(0)
+  const form = opened && !editedId ? begun : opened
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const [notice, setNotice] = useState<string | null>(null)
@@ -177,23 +175,29 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
         redo: then(() => api.contacts.remove(contact.id)),
       })
     })
-  const submit = (event: FormEvent) => {
+  const submit = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault()
     if (!form) return
     const [name, address, ...rest] = FIELDS.map(([field]) => form[field].trim())
     const [role, company, place] = rest.map((text) => text || null)
     const entry = { name: name || address || 'Unnamed', email: address || null, role, company, address: place }
     const edited = contacts?.find(({ id }) => id === editedId)
-    const save = async () => {
-      if (!(await (edited ? change(edited, entry) : add({ ...entry, kind: 'guest' })))) return null
+    if (!editedId) return addNext(entry, form, event.currentTarget)
+    void (edited ? change(edited, entry) : add({ ...entry, kind: 'guest' })).then((isDone) => {
+      if (!isDone) return
       if (edited) keep(edited, null)
-      if (editedId) return open(null)
-      setBegun(EMPTY)
-      // Seldom does somebody write down one person alone, and outside the form the next name would be commands.
-      open(EMPTY)
-      setRound((before) => before + 1)
-    }
-    void (editedId ? save() : typeIntoNext(save))
+      open(null)
+    })
+  }
+  /** Seldom does somebody write down one person alone, and outside the form the next name would be commands. */
+  const addNext = (entry: ContactPatch & { name: string }, written: Form, fields: HTMLFormElement) => {
+    if (isSame(written, EMPTY)) return
+    write(EMPTY)
+    fields.querySelector('input')?.focus()
+    void add({ ...entry, kind: 'guest' }).then((isDone) => {
+      const joined = (newer: Form) => FIELDS.map(([field]) => [field, [written[field], newer[field]].filter(Boolean).join(' ')])
+      if (!isDone) setBegun((newer) => Object.fromEntries(joined(newer)) as Form)
+    })
   }
   const keep = (contact: Contact, now: Form | null) =>
     setUnsaved((before) => {
@@ -231,7 +235,6 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
       {form && !editedId && <KnownPeople typed={form.name} here={contacts ?? []} disabled={busy} onPick={bring} />}
       {form && (
         <form
-          key={round}
           className={styles.form}
           onSubmit={submit}
           onKeyDown={({ key, target }) => {
@@ -248,7 +251,7 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
               onChange={(text) => write({ ...form, [field]: text })}
             />
           ))}
-          <Button small tone="primary" type="submit" disabled={busy || !(form.name.trim() || form.email.trim())}>
+          <Button small tone="primary" type="submit" disabled={(busy && !!editedId) || !(form.name.trim() || form.email.trim())}>
             {editedId ? 'Save' : 'Add'}
           </Button>
         </form>
