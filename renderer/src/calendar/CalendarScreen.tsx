@@ -49,8 +49,11 @@ export default function CalendarScreen({ day: asked }: ViewKinds['calendar']) {
   const [day, setDay] = useState(() => startOfDay(asked ?? Date.now()))
   const view = useViewStore((state) => state.view)
   const sought = view.kind === 'calendar' ? view : null
+  /** The moment that was asked for last, here or elsewhere. */
+  const [moment, setMoment] = useState<{ day?: number } | null>(sought)
   // Asked for once more it is a new view of the same day, which may be out of sight by now.
   useEffect(() => {
+    setMoment(sought)
     if (sought?.day === undefined) return
     setDay(startOfDay(sought.day))
     setMode((before) => (before === 'year' ? 'week' : before))
@@ -98,6 +101,7 @@ export default function CalendarScreen({ day: asked }: ViewKinds['calendar']) {
     writeMode(next)
     setMode(next)
     setDay(startOfDay(at))
+    setMoment({ day: at })
   }
   const step = (by: 1 | -1) => {
     if (mode === 'year') setDay(addMonths(day, 12 * by))
@@ -154,7 +158,7 @@ export default function CalendarScreen({ day: asked }: ViewKinds['calendar']) {
               weekStart={mode === 'week' ? startOfWeek(day) : day}
               days={mode === 'week' ? 7 : 1}
               ghosts={proposals ?? undefined}
-              sought={sought}
+              sought={moment}
               onGhostRemove={(itemId) => {
                 const row = proposals?.find((one) => one.itemId === itemId)
                 if (row) usePlanner.getState().drop(row.id)

@@ -9,6 +9,7 @@ import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { Row } from '../lib/kit/Row.tsx'
 import { Skeleton } from '../lib/kit/Skeleton.tsx'
+import { showNotice } from '../lib/notice/notices.ts'
 import { findWords } from '../lib/page/FindField.tsx'
 import { PageHeader } from '../lib/page/PageHeader.tsx'
 import { launchMeeting } from './launch/launch.ts'
@@ -183,7 +184,9 @@ function Records() {
       .then((found) => {
         if (!isWanted) return
         setElsewhere(found)
-        if (!found) useMeetingsStore.setState({ open: null })
+        if (found) return
+        useMeetingsStore.setState({ open: null })
+        showNotice({ text: 'This meeting is not here any more.', icon: 'info' }, 8000)
       })
     return () => {
       isWanted = false

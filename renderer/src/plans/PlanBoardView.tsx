@@ -67,7 +67,8 @@ export function PlanBoardView({
     const task = plan.tasks.find((one) => one.id === id)
     setOver(null)
     setDragged(null)
-    if (!task) return
+    // Put back into its column, it is as it was.
+    if (!task || columnOf(task.status).id === column) return
     onStatus(id, column)
     if (column === 'done' && task.status !== 'done') burstCelebration(event.clientX, event.clientY, GREEN)
   }

@@ -141,7 +141,7 @@ function AddFeed({ calendars, settings }: { calendars: readonly ExternalCalendar
       if (!answer.ok) return { error: answer.error }
       const { ok, events, error } = answer.result
       if (!ok) return { error: error ?? 'The feed could not be read.' }
-      setWords(NO_FEED)
+      setWords((now) => (now.address === address ? NO_FEED : now))
       return { ok: events ? `Connected — ${count(events)} in view.` : 'Connected. The feed has no events in the next two years.' }
     })
   return (

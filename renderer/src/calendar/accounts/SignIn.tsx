@@ -1,9 +1,11 @@
 // Links the calendars of an account, with an access the user has made at the provider.
+
 import { useEffect, useState } from 'react'
 import type { AccountProvider, ExternalAccount, ExternalCalendar } from '../../../../shared/records/calendar.ts'
 import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
+import { spent } from '../../lib/kit/sendLine.ts'
 import styles from './CalendarAccountsSettings.module.css'
 import { providerName, type Settings } from './settings.ts'
 
@@ -55,7 +57,7 @@ function Provider({ provider, accounts, calendars, settings }: SignInProps & { p
       const answer = await setProviderConfig(provider, clientId.trim(), secret.trim() || undefined)
       if (!answer.ok) return { error: answer.error }
       setSaved({ clientId: clientId.trim(), hasSecret: Boolean(clientId.trim()) && (saved.hasSecret || Boolean(secret.trim())) })
-      setSecret('')
+      setSecret(spent(secret, ''))
       return { ok: 'Saved.' }
     })
   const signIn = () =>

@@ -16,7 +16,14 @@ import styles from './overview.module.css'
 const ITEMS = 3
 const DESKS = 2
 
-export function MonthView({ month, now, onOpenDay }: { month: number; now: number; onOpenDay: (day: number) => void }) {
+interface Props {
+  month: number
+  now: number
+  /** With a moment of the day when something that begins then was pressed. */
+  onOpenDay: (at: number) => void
+}
+
+export function MonthView({ month, now, onOpenDay }: Props) {
   const days = monthDays(month, true)
   const diary = useDiary(days[0] ?? month, addDays(days.at(-1) ?? month, 1))
   return (
@@ -34,7 +41,7 @@ export function MonthView({ month, now, onOpenDay }: { month: number; now: numbe
             diary={diary(day)}
             today={day === startOfDay(now)}
             outside={new Date(day).getMonth() !== new Date(month).getMonth()}
-            onOpen={() => onOpenDay(day)}
+            onOpenDay={onOpenDay}
           />
         ))}
       </div>
@@ -47,10 +54,11 @@ interface CellProps {
   diary: DayDiary
   today: boolean
   outside: boolean
-  onOpen: () => void
+  onOpenDay: (at: number) => void
 }
 
-function Cell({ day, diary: { items, desks, entries }, today, outside, onOpen }: CellProps) {
+function Cell({ day, diary: { items, desks, entries }, today, outside, onOpenDay }: CellProps) {
+  const onOpen = () => onOpenDay(day)
   const name = formatLongWeekday(day)
   const shown = entries.slice(0, items.length ? 2 : 4)
   const goFocus = () => useViewStore.getState().goAttention()
@@ -89,7 +97,7 @@ function Cell({ day, diary: { items, desks, entries }, today, outside, onOpen }:
           className={join('tinted', styles.entry)}
           style={{ '--tint': entry.color } as CSSProperties}
           data-tip={entry.allDay ? entry.title : `${entry.title} — ${formatTime(entry.startMs)}`}
-          onClick={onOpen}
+          onClick={() => onOpenDay(!entry.allDay && startOfDay(entry.startMs) === day ? entry.startMs : day)}
         >
           {entry.title}
         </button>

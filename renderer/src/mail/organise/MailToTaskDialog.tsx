@@ -24,13 +24,19 @@ const dueAt = (day: string): string | null => {
 
 export function MailToTaskDialog({ message, onClose }: { message: MailMessage; onClose(): void }) {
   const subject = message.subject === NO_SUBJECT ? '' : message.subject
-  const [title, setTitle, forgetTitle] = useKeptWords(`task from ${message.messageId}`, subject)
-  const [deskId, setDeskId] = useState('')
-  const [due, setDue] = useState('')
-  const [urgency, setUrgency] = useState<string>('normal')
+  const [fields, setFields, forget] = useKeptWords(`task from ${message.messageId}`, {
+    title: subject,
+    deskId: '',
+    due: '',
+    urgency: 'normal',
+  })
+  const { title, due, urgency } = fields
+  const set = (part: Partial<typeof fields>) => setFields((before) => ({ ...before, ...part }))
   const [creating, setCreating] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const desks = useOwnDesks()
+  // The one that was chosen earlier may be gone.
+  const deskId = desks.some(({ id }) => id === fields.deskId) ? fields.deskId : ''
   useEffect(() => {
     const { nodes, refresh } = useNodeStore.getState()
     if (!nodes.length) void refresh()
@@ -52,7 +58,7 @@ export function MailToTaskDialog({ message, onClose }: { message: MailMessage; o
         sourceUrl: mailLink(message),
         wiOrigin: 'human',
       })
-      forgetTitle()
+      forget()
       const toastAction = { label: 'Open', run: () => openFocusItem(item.id) }
       recordMade([item.id], { label: `Add task “${item.title}”`, toast: `Task made: ${item.title}`, toastIcon: 'add_task', toastAction })
       onClose()
@@ -77,18 +83,25 @@ export function MailToTaskDialog({ message, onClose }: { message: MailMessage; o
       }
     >
       <div style={{ display: 'grid', gap: 'var(--space-12)' }}>
-        <TextField ref={selectKept} label="Task" placeholder={NO_SUBJECT} value={title} onChange={setTitle} error={error} />
+        <TextField
+          ref={selectKept}
+          label="Task"
+          placeholder={NO_SUBJECT}
+          value={title}
+          onChange={(next) => set({ title: next })}
+          error={error}
+        />
         <SelectField
           label="Desk (optional)"
           value={deskId}
-          onChange={setDeskId}
+          onChange={(next) => set({ deskId: next })}
           options={[
             { value: '', label: 'No desk — just Focus' },
             ...desks.map(({ id, title: name }) => ({ value: id, label: name || 'Untitled desk' })),
           ]}
         />
-        <TextField label="Due date" type="date" value={due} onChange={setDue} />
-        <Segmented label="Urgency" value={urgency} options={[...URGENCIES]} onChange={setUrgency} />
+        <TextField label="Due date" type="date" value={due} onChange={(next) => set({ due: next })} />
+        <Segmented label="Urgency" value={urgency} options={[...URGENCIES]} onChange={(next) => set({ urgency: next })} />
       </div>
     </Dialog>
   )

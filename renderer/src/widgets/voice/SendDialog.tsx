@@ -7,6 +7,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
 import { Tabs } from '../../lib/kit/Tabs.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { putOnDesk } from '../../lib/services/putOnDesk.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { findWidgetKind, widgetName } from '../../lib/widgetKinds.ts'
@@ -22,22 +23,18 @@ const TITLES = {
   diarised: 'Voice note (diarised)',
   full: 'Voice note transcript',
 } as const
-const BESIDE = 40
 
 const tell = (text: string) => showNotice({ text, icon: 'warning' }, 8000)
 const messageOf = (fault: unknown) => (fault instanceof Error && fault.message) || String(fault)
 
-export async function sendToNewWidget(widget: Widget, note: VoiceNote, kind: string): Promise<boolean> {
+export async function sendToNewWidget(note: VoiceNote, kind: string): Promise<boolean> {
   const taskId = useNodeStore.getState().activeTaskId
   const text = noteText(note)
   if (!taskId) tell('Open a desk before sending — work widgets stand on one.')
   else if (!text.trim()) tell('Nothing to send — record + transcribe first.')
   else {
-    const entry = findWidgetKind(kind)
-    const size = { width: entry?.defaultWidth ?? 420, height: entry?.defaultHeight ?? 420 }
-    const place = { x: widget.x + BESIDE, y: widget.y + BESIDE }
     try {
-      await useWidgetStore.getState().create({ taskId, kind, title: TITLES[note.mode], content: text, ...place, ...size })
+      await putOnDesk(taskId, { kind, title: TITLES[note.mode], content: text })
       return true
     } catch (fault) {
       tell(`Could not create work widget: ${messageOf(fault)}`)
@@ -93,7 +90,7 @@ export function SendDialog({ widget, note, onClose }: { widget: Widget; note: Vo
                 icon={findWidgetKind(kind)?.icon}
                 tone={findWidgetKind(kind)?.tone}
                 label={{ sticky: 'Sticky', note: 'Note', markdown: 'Markdown', page: 'Page' }[kind]}
-                onClick={() => void closeWhen(sendToNewWidget(widget, note, kind))}
+                onClick={() => void closeWhen(sendToNewWidget(note, kind))}
               />
             ))
           : others.map((other) => (
