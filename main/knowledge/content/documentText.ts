@@ -23,6 +23,7 @@ const objects = (value: unknown): Fields[] => (Array.isArray(value) ? value.filt
 export function collectTiptapText(node: unknown): string {
   if (!isObject(node)) return ''
   if (typeof node.text === 'string') return node.text
+  if (node.type === 'hardBreak') return '\n'
   const isLine = node.type === 'paragraph' || node.type === 'heading'
   const text = objects(node.content)
     .map(collectTiptapText)

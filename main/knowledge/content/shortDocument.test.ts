@@ -30,3 +30,9 @@ test.each([
   expect(text.length).toBeGreaterThan(10)
   expect(extractDocText(docType, found.value?.body)).toBe(text)
 })
+
+test('the lines of one paragraph stay apart', () => {
+  const [name, street] = ['Ida Imhof', 'Kirchplatz 7'].map((text) => ({ type: 'text', text }))
+  const address = { type: 'paragraph', content: [name, { type: 'hardBreak' }, street] }
+  expect(extractDocText('doc', { type: 'doc', content: [address] })).toBe('Ida Imhof\nKirchplatz 7')
+})

@@ -196,6 +196,21 @@ test('what was typed is kept on the way to another entry; a mirror is only read'
   expect(view()).toEqual({ kind: 'document', documentId: 'letter' })
 })
 
+test('what an outside program writes into an open entry stays beside what is typed there', async () => {
+  entries = [entry('a', { body: 'Kant\nHume\n' })]
+  useViewStore.getState().goKnowledge('a')
+  render(<KnowledgeBaseView />)
+  await later()
+  type('Entry text', 'Kant\nHume\nMill')
+  entries = [entry('a', { title: 'Books', body: 'Read: Kant\nHume\n' })]
+  await act(() => useKnowledgeStore.getState().load())
+  await later(600)
+  expect(entries).toMatchObject([{ title: 'Books', body: 'Read: Kant\nHume\nMill' }])
+  type('Entry text', 'Mill')
+  await later(600)
+  expect(entries).toMatchObject([{ title: 'Books', body: 'Mill' }])
+})
+
 test('opening the knowledge brings in what the workspace has by now, and an entry made meanwhile stays', async () => {
   let isRead = () => {}
   const letter = entry('Thesis', { source: { kind: 'document', id: 'letter' } })

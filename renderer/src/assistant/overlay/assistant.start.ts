@@ -77,7 +77,8 @@ export function offerAssistant() {
           : { kind: 'workspace', label: 'your workspace', icon: 'auto_awesome' },
       )
       show()
-      void store().send(deskId, message, store().conversationKey())
+      // What is half written there waits on, with what it mentions.
+      void store().send(deskId, message, store().conversationKey(), { mentions: [] })
       return true
     },
     transform: (request) => useAiAssistStore.getState().start(request),

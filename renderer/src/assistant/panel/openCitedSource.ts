@@ -26,6 +26,8 @@ export async function openCitedSource(target: SourceTarget, passage = ''): Promi
   }
 }
 
+const tellGone = () => showNotice({ text: 'This is no longer there.', icon: 'info' }, 6000)
+
 async function open(target: SourceTarget, passage: string): Promise<void> {
   const view = useViewStore.getState()
   switch (target.kind) {
@@ -33,7 +35,7 @@ async function open(target: SourceTarget, passage: string): Promise<void> {
       view.goDocument(target.id)
       return revealInDocument(target.id, passage)
     case 'knowledge':
-      return view.goKnowledge(target.id)
+      return (await api.knowledge.get(target.id)) ? view.goKnowledge(target.id) : tellGone()
     case 'email':
       return view.goMail(String(target.uid))
     case 'url':
@@ -42,7 +44,7 @@ async function open(target: SourceTarget, passage: string): Promise<void> {
       return openDeskOrTask(target.id)
     case 'widget': {
       const widget = await api.widgets.get(target.id)
-      if (!widget) return void showNotice({ text: 'This is no longer there.', icon: 'info' }, 6000)
+      if (!widget) return tellGone()
       await showDesk(widget.taskId)
       const { setSelection, focusOn } = useWidgetStore.getState()
       setSelection([widget.id])
@@ -58,7 +60,7 @@ async function open(target: SourceTarget, passage: string): Promise<void> {
       const range = [Date.now() - YEAR_MS, Date.now() + YEAR_MS] as const
       const lists = await Promise.all([api.timeBlocks.list(...range), api.externalCalendars.listEvents(...range)])
       const day = lists.flat().find(({ id }) => id === target.id)?.startMs
-      return view.go({ kind: 'calendar', ...(day !== undefined && { day }) })
+      return day === undefined ? tellGone() : view.go({ kind: 'calendar', day })
     }
     case 'meeting':
       view.goMeetings()

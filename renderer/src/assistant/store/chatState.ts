@@ -43,6 +43,8 @@ export interface SendExtras {
   images?: readonly ChatImage[]
   /** What was marked on the screen. */
   marked?: string
+  /** In place of those that stand above the composer. */
+  mentions?: readonly ThreadMention[]
 }
 
 /** What belongs to one message; gone with it. */
@@ -102,7 +104,8 @@ export interface ChatState extends MessageMaps {
   refreshConversations(): Promise<void>
   checkApiKey(): Promise<boolean>
   cancelSend(key?: string): void
-  pushAssistantMessage(key: string | null, text: string): void
+  /** `isKept`: for what cannot be had again, as it tells of this moment. */
+  pushAssistantMessage(key: string | null, text: string, isKept?: boolean): void
   consumeProposal(ts: number, proposalId: string): void
   newConversation(): void
   openConversation(id: string): Promise<void>

@@ -111,10 +111,13 @@ export const useChatStore = createWindowStore<ChatState>((set, get) => {
       return hasApiKey
     },
 
-    pushAssistantMessage(key, content) {
+    pushAssistantMessage(key, content, isKept = false) {
       const thread = key ?? DEFAULT_THREAD_KEY
       const message: ChatMessage = { role: 'assistant', content, ts: nextTs() }
       set(({ messagesByTask }) => ({ messagesByTask: { ...messagesByTask, [thread]: [...(messagesByTask[thread] ?? []), message] } }))
+      // A conversation that is not stored yet keeps what was said before its first question.
+      if (!isKept || thread === DEFAULT_THREAD_KEY || thread === PENDING_THREAD_KEY) return
+      api.aiChat.appendMessage(thread, message).catch((error) => console.error('[assistant] a message was not kept', error))
     },
     consumeProposal: (ts, proposalId) =>
       set(({ proposalsByMessage, appliedProposals }) => {
@@ -162,7 +165,7 @@ export const useChatStore = createWindowStore<ChatState>((set, get) => {
       if (get().recapping) return
       // Where the user is looking: a conversation of the desk's own would stay unseen.
       const key = get().conversationKey()
-      const say = (text: string) => get().pushAssistantMessage(key, text)
+      const say = (text: string, isKept = false) => get().pushAssistantMessage(key, text, isKept)
       if (get().hasApiKey === false && !(await get().checkApiKey())) return say(NO_KEY_FOR_RECAP)
       set({ recapping: true })
       try {
@@ -174,7 +177,8 @@ export const useChatStore = createWindowStore<ChatState>((set, get) => {
         }
         const { eventCount } = answer
         const from = eventCount ? `_(from ${eventCount} events in the last 30 min)_\n\n` : ''
-        say(answer.ok && answer.summary ? from + answer.summary : answer.error || NO_RECAP)
+        if (answer.ok && answer.summary) say(from + answer.summary, true)
+        else say(answer.error || NO_RECAP)
       } catch (error) {
         console.error('[assistant] the last half hour could not be told', error)
         say(NO_RECAP)

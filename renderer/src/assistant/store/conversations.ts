@@ -248,7 +248,8 @@ export function conversationActions(set: SetChat, get: GetChat, creation: Creati
         return failed('This conversation could not be read. It is still there: open it again.')
       }
       // The user may have chosen another one meanwhile.
-      if (!stored || own !== asked) return
+      if (own !== asked) return
+      if (!stored) return failed('This conversation is no longer there.')
       const { meta, messages } = stored
       for (const { ts } of messages) followTs(ts)
       set((state) => {

@@ -9,7 +9,9 @@ import type {
 import { PERSONAL_ORG_ID } from '../../../../shared/records/common.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { flushPage } from '../../lib/link/flush.ts'
+import { assistant } from '../../lib/services/assistant.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
+import { offerAssistant } from '../overlay/assistant.start.ts'
 import { humaniseChatError } from './chatError.ts'
 import { PENDING_THREAD_KEY, useChatStore } from './chatStore.ts'
 import { toSpeechText } from './speech.ts'
@@ -116,6 +118,26 @@ test('what is half written in a new chat, and what it mentions, is still there a
   store().setThreadDraft(PENDING_THREAD_KEY, null)
   store().newConversation()
   expect(store().mentions).toEqual([])
+})
+
+test('a question from elsewhere takes nothing with it that the half-written one mentions', async () => {
+  core.answer({ chat: { hasApiKey: () => true }, localAi: {} })
+  offerAssistant()
+  store().setThreadDraft(PENDING_THREAD_KEY, { type: 'doc' })
+  store().addMentionRef({ kind: 'widget', id: 'w', title: 'Roof', icon: 'note', taskId: null, conversationKey: PENDING_THREAD_KEY })
+  assistant()?.begin?.('What is due today?')
+  made(metaOf('c1'))
+  await settled()
+  expect(requests()).toMatchObject([{ mentions: [], pinnedWidgetId: null }])
+  expect(store().mentions).toMatchObject([{ id: 'w', conversationKey: 'c1' }])
+})
+
+test('what the user was doing stays in the conversation in which it was told', async () => {
+  core.answer({ trail: { summarize: () => ({ ok: true, summary: 'You wrote about the roof.', eventCount: 0 }) } })
+  useChatStore.setState({ activeConversationId: 'c1' })
+  await store().recap(null)
+  await store().openConversation('c1')
+  expect(texts('c1')).toEqual(['assistant: You wrote about the roof.'])
 })
 
 test('what had come of an answer when the program ended is there at the next start, once', async () => {

@@ -269,7 +269,7 @@ export function turnActions(set: SetChat, get: GetChat, creation: Creation): Pic
       turns.add(turn)
       const [mode, webSearch] = [get().activeMode(), get().activeWebSearch()]
       const question: ChatMessage = { role: 'user', content: text, ts: nextTs() }
-      const mentions = get().mentions.filter((mention) => mention.conversationKey === turn.key)
+      const mentions = sent.mentions ?? get().mentions.filter((mention) => mention.conversationKey === turn.key)
       setThread(turn.key, (messages) => [...messages, question])
       set((state) => ({
         liveTraceByThread: { ...state.liveTraceByThread, [turn.key]: newTrace() },

@@ -1,7 +1,8 @@
 // One spoken input, from the microphone to the words in a field or in the assistant.
+import { showNotice } from '../../lib/notice/notices.ts'
 import { endStream, openMicrophone, transcribeRecording } from '../../meetings/index.ts'
 import { fetchVoicePrefs } from '../store/speech.ts'
-import { insertDictation, isDictationTarget } from './dictation.ts'
+import { insertDictation, isDictationTarget, isWritingElsewhere } from './dictation.ts'
 import { watchSilence } from './silence.ts'
 import { awaitSpokenAnswer, listenInstead } from './speakBack.ts'
 import { showPhase } from './voiceStore.ts'
@@ -20,9 +21,15 @@ function microphoneProblem(fault: unknown): string {
   return message || 'Microphone unavailable.'
 }
 
-function handToAssistant(text: string): void {
+const openAssistant = () => dispatchEvent(new Event('zv:open-assistant'))
+function handToAssistant(text: string, isWriting: boolean): void {
   dispatchEvent(new CustomEvent('zv:composer-stage', { detail: text }))
-  dispatchEvent(new Event('zv:open-assistant'))
+  if (isWriting) {
+    const said = 'You were writing elsewhere, so what you said is in your message to the assistant.'
+    showNotice({ text: said, icon: 'mic', action: { label: 'Show', run: openAssistant } })
+    return
+  }
+  openAssistant()
   awaitSpokenAnswer()
 }
 
@@ -116,7 +123,7 @@ class VoiceCapture {
   #deliver(text: string): void {
     const isAddressed = ADDRESS.test(text)
     if (!isAddressed && this.#target && insertDictation(this.#target, text)) return
-    handToAssistant(text.replace(ADDRESS, '').trim() || text)
+    handToAssistant(text.replace(ADDRESS, '').trim() || text, isWritingElsewhere(this.#target))
   }
 }
 

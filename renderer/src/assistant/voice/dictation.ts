@@ -17,12 +17,21 @@ function typeAtCaret(words: string): boolean {
   }
 }
 
+/** The user has gone on to another text while the words were on their way. */
+export function isWritingElsewhere(target: HTMLElement | null): boolean {
+  const { activeElement } = document
+  return activeElement !== target && isDictationTarget(activeElement)
+}
+
 /** Whether the words are in the field. */
 export function insertDictation(target: HTMLElement, text: string): boolean {
-  if (!text.trim()) return false
-  target.focus()
+  // What is typed at the caret goes wherever that is.
+  if (!text.trim() || !target.isConnected) return false
   const words = `${text.trim()} `
-  if (typeAtCaret(words)) return true
+  if (!isWritingElsewhere(target)) {
+    target.focus()
+    if (typeAtCaret(words)) return true
+  }
   if (!(target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement)) return false
   const { value } = target
   // Some kinds of field tell no selection.

@@ -63,6 +63,23 @@ test.each([
   expect(stopTrack).toHaveBeenCalled()
 })
 
+test('words never land in another text that one writes in by the time they come', async () => {
+  transcript = 'Call Jo'
+  const other = document.body.appendChild(document.createElement('input'))
+  const sayInto = async (leave: () => void) => {
+    field().focus()
+    await startVoiceCapture()
+    leave()
+    other.focus()
+    await finishVoiceCapture()
+    return [document.activeElement === other, other.value, staged]
+  }
+  field().value = ''
+  expect(await sayInto(() => {})).toEqual([true, '', []])
+  expect(field().value).toBe('Call Jo ')
+  expect(await sayInto(() => field().remove())).toEqual([true, '', ['Call Jo']])
+})
+
 test('what was called off is gone, and what went wrong stands until the next try', async () => {
   transcript = 'secret'
   await startVoiceCapture()

@@ -1,4 +1,5 @@
 // Gathers widgets that stand on other desks and opens a new desk that holds them all.
+
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { contentToPlainText } from '../../../../shared/contentText/plainText.ts'
 import { counted } from '../../../../shared/counted.ts'
@@ -15,6 +16,7 @@ import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { openDeskById } from '../../lib/services/searchHits.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
+import { openWhenReady } from '../../lib/view/openWhenReady.ts'
 import { widgetDisplayTitle } from '../../lib/widgetFrame/lookups.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { LEAST_LETTERS, useSearch } from '../search/useSearch.ts'
@@ -111,10 +113,11 @@ export default function AssembleDeskView() {
 
   const create = async () => {
     setCreating(true)
+    const ready = openWhenReady()
     try {
       const desk = await assembleDesk(name, collected, synced, made.current)
       forget()
-      openDeskById(desk.id)
+      ready('Your new desk is there.', () => openDeskById(desk.id))
     } catch {
       showNotice({ text: 'Not everything could be copied. Press the button again to go on.', icon: 'error' }, 10_000)
     } finally {

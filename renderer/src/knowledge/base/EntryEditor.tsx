@@ -1,5 +1,6 @@
 // One entry, read and written in place. What is typed is saved on leaving the field, the entry or the window.
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { mergeTexts } from '../../../../shared/mergeTexts.ts'
 import type { KnowledgeDraft, KnowledgeEntry } from '../../../../shared/records/knowledge.ts'
 import { openCitedSource, type SourceTarget } from '../../assistant/index.ts'
 import { api } from '../../lib/api/index.ts'
@@ -138,6 +139,8 @@ function useWholeText({ id, body, source }: KnowledgeEntry): string {
   return whole
 }
 
+const wordsOf = ({ title, body }: Pick<KnowledgeEntry, 'title' | 'body'>) => `${title}\n${body}`
+
 /** `isNew`: its title waits to be written over. */
 export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry; isNew: boolean; onDeleted: () => void }) {
   const { update, remove } = useKnowledgeStore.getState()
@@ -147,6 +150,7 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
   const isMirror = entry.source !== undefined
   const mirrored = useWholeText(entry)
   const saved = useRef({ title: entry.title, body: entry.body })
+  const sent = useRef(new Set<string>())
   const save = async () => {
     const patch: KnowledgeDraft = {
       ...(title !== saved.current.title && { title }),
@@ -155,10 +159,22 @@ export function EntryEditor({ entry, isNew, onDeleted }: { entry: KnowledgeEntry
     if (isMirror || !Object.keys(patch).length) return
     const before = saved.current
     saved.current = { title, body }
+    sent.current.add(wordsOf(saved.current))
     if (!(await update(entry.id, patch))) saved.current = before
   }
   useUnmountFlush(`knowledge:${entry.id}`, save)
   const pause = useSavePause(save)
+  // An outside program may write in it meanwhile. What was sent from here comes back later, when more has been typed.
+  useEffect(() => {
+    const stored = { title: entry.title, body: entry.body }
+    const known = saved.current
+    if (wordsOf(stored) === wordsOf(known)) return sent.current.clear()
+    if (sent.current.has(wordsOf(stored))) return
+    saved.current = stored
+    setTitle((typed) => mergeTexts(known.title, typed, stored.title))
+    setBody((typed) => mergeTexts(known.body, typed, stored.body))
+    pause.touch()
+  }, [entry.title, entry.body, pause])
   const changeTags = useTagChanges(entry)
   useCardFloor()
   const field = useRef<HTMLInputElement>(null)

@@ -8,6 +8,7 @@ import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { isWritingOn } from '../../lib/writingOn.ts'
 import { mirrorWorkspace, useKnowledgeStore } from '../knowledgeStore.ts'
 import { AddFiles } from './AddFiles.tsx'
 import { EntryEditor } from './EntryEditor.tsx'
@@ -67,7 +68,8 @@ export default function KnowledgeBaseView() {
   const add = () =>
     typeIntoNext(async () => {
       const entry = await useKnowledgeStore.getState().create({ title: 'New entry', body: '', tags: [] })
-      if (!entry) return null
+      // Whoever went on writing in the open one stays there: the new one is in the list.
+      if (!entry || isWritingOn()) return null
       setText('')
       setFresh(entry.id)
       setSelected(entry.id)
