@@ -82,3 +82,17 @@ test('words become a plan, and one undo takes it back', async () => {
   await page.getByTestId('undo-toast-undo').click()
   await block('Write the report').waitFor({ state: 'detached' })
 })
+
+test('an evening that is pressed in the month is in sight', async () => {
+  const { page } = app
+  await openCalendar()
+  await page.evaluate(`__zvTimeBlocks.getState().create({ title: 'Choir', startMs: new Date().setHours(21, 30, 0, 0), durationMin: 60 })`)
+  await page.getByRole('radio', { name: 'Month' }).click()
+  await page.getByRole('button', { name: 'Choir' }).click()
+  await block('Choir').waitFor()
+  const isSeen = `(() => {
+    const { x, y } = document.querySelector('[data-block]').getBoundingClientRect()
+    return !!document.elementFromPoint(x + 9, y + 9)?.closest('[data-block]')
+  })()`
+  await expect.poll(() => page.evaluate(isSeen)).toBe(true)
+})

@@ -262,7 +262,15 @@ test('a text of hundreds of paragraphs stands on its pages wherever one looks, a
       }
       return seen && sheets.length > 20 ? wrong : -1
     })()`)
-  for (const place of [0, 0.5, 0.98]) await expect.poll(() => outside(place)).toBe(0)
+  for (const place of [0, 0.98, 0.5]) await expect.poll(() => outside(place)).toBe(0)
+  // Who only reads has no caret, and finds the page again all the same.
+  const place = () => page.evaluate<number>(`document.querySelector('[data-testid=doc-canvas]')?.scrollTop ?? 0`)
+  const read = await place()
+  const opened = await page.evaluate('__zvView.getState().view.documentId')
+  await page.evaluate('__zvView.getState().goHome()')
+  await text().waitFor({ state: 'detached' })
+  await page.evaluate(`__zvView.getState().goDocument('${opened}')`)
+  await expect.poll(place).toBe(read)
   await expect.poll(() => outside(0)).toBe(0)
   await text().locator('p').first().click()
   await page.keyboard.press('Home')

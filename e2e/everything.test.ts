@@ -194,3 +194,28 @@ test('a long word in a name moves nothing out of the window', async () => {
     .click()
   expect(await right(page.getByTestId('agreement').getByRole('button', { name: 'Send' }))).toBeLessThan(1100)
 })
+
+test('a card that comes by itself lies neither on the field one writes in nor on what one has opened', async () => {
+  await page.setViewportSize({ width: 1100, height: 680 })
+  await inPage(`await api.workItems.create({ title: 'Ring Bo', dueAt: new Date().toISOString() })`)
+  await page.reload()
+  await page.waitForFunction(() => '__zvView' in globalThis)
+  const card = page.getByRole('dialog', { name: 'Ring Bo' })
+  await card.waitFor()
+  await inPage(`__zvView.getState().go({ kind: 'ombrix' })`)
+  const send = page.getByRole('button', { name: 'Send', exact: true })
+  await send.waitFor()
+  const edge = async (one: Locator, side: 'top' | 'bottom') => one.evaluate((own, name) => own.getBoundingClientRect()[name], side)
+  await expect.poll(async () => (await edge(card, 'bottom')) < (await edge(send, 'top'))).toBe(true)
+  // It opens above the field, where the card is now.
+  await page.getByRole('button', { name: /Choose where AI runs/ }).click()
+  const panel = page.getByRole('dialog', { name: 'Where AI runs' })
+  const onCard = await panel.evaluate(
+    (own, { left = 0, top = 0 }) => {
+      const { top: start, right, bottom } = own.getBoundingClientRect()
+      return left < right && top < bottom && own.contains(document.elementFromPoint((left + right) / 2, Math.max(top, start) + 20))
+    },
+    await card.evaluate((own) => own.getBoundingClientRect().toJSON() as DOMRect),
+  )
+  expect(onCard).toBe(true)
+})

@@ -106,7 +106,8 @@ test('a file is picked, sorted into a folder, tagged, found, put on a desk, thro
   await press('Back to Files')
   await row('people.csv').waitFor()
 
-  // A folder that is made from the Trash is seen, and takes its name.
+  // A folder that is made from the Trash, or while only one type is shown, is seen and takes its name.
+  await page.getByLabel('Show only one type').selectOption({ label: 'Imported files' })
   await page.getByRole('main').getByRole('button', { name: 'Trash', exact: true }).click()
   await press('New folder')
   await page.getByLabel('New name for New folder').waitFor()

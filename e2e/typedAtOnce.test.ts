@@ -199,7 +199,8 @@ const named: readonly { what: string; make: (page: Page) => Promise<unknown>; ba
     back: async (page) => {
       const desk = await page.evaluate('__zvNodes.getState().activeTaskId')
       await go(page, 'goHome()')
-      await page.getByRole('heading', { level: 1 }).first().waitFor()
+      // Until then the desk is still there, with the field.
+      await page.locator('.section-handle').waitFor({ state: 'detached' })
       await go(page, `goTask('${desk}')`)
       await page.getByText(NAME, { exact: true }).first().waitFor()
     },

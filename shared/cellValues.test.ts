@@ -33,6 +33,13 @@ test.each([
   expect(coerceCellValue(type, value, config)).toEqual(expected)
 })
 
+test('a word that is no yes and no no ticks nothing, and whoever writes it is told', () => {
+  const read = (given: unknown) => readCell({ type: 'checkbox', config: {} }, given)
+  for (const yes of ['Yes', 'true', 1, true]) expect(read(yes)).toEqual({ value: true, isWhole: true })
+  for (const no of ['No', 'false', 0, false, ' ']) expect(read(no)).toEqual({ value: false, isWhole: true })
+  for (const word of ['ja', 'x', 'paid']) expect(read(word)).toEqual({ isWhole: false })
+})
+
 test.each([
   ['500 kr', { suffix: ' kr' }, 500],
   ['Rs 1,250', { prefix: 'Rs' }, 1250],

@@ -86,12 +86,12 @@ export function sweepDeliveries(now = Date.now()): NotificationDelivery[] {
 
 function deliverQueue(queue: string, rows: readonly DueRow[], now: number): NotificationDelivery[] {
   const isUrgent = (row: DueRow) => row.category === 'security' || row.critical === 1
-  const single = (row: DueRow): NotificationDelivery => {
-    markDelivered(row, now, false)
+  const single = (row: DueRow, collapsed = false): NotificationDelivery => {
+    markDelivered(row, now, collapsed)
     return { kind: 'single', queue, title: row.title, body: row.body, ref: row.ref, count: 1, trigger: row.trigger }
   }
   // First, because they count towards the hour.
-  const urgent = rows.filter(isUrgent).map(single)
+  const urgent = rows.filter(isUrgent).map((row) => single(row))
   const others = rows.filter((row) => !isUrgent(row))
   const recent =
     sqlValue<[string, number], number>('SELECT count(*) FROM wi_notifications WHERE queue = ? AND delivered_at > ? AND collapsed = 0').get(
@@ -99,12 +99,14 @@ function deliverQueue(queue: string, rows: readonly DueRow[], now: number): Noti
       now - HOUR,
     ) ?? 0
   if (!others.length) return urgent
-  if (recent + others.length <= QUEUE_HOURLY_CAP) return [...urgent, ...others.map(single)]
+  const isBusy = recent + others.length > QUEUE_HOURLY_CAP
+  // One alone says what it is about: "1 update" would interrupt as much, and say nothing.
+  if (!isBusy || others.length === 1) return [...urgent, ...others.map((row) => single(row, isBusy))]
   for (const row of others) markDelivered(row, now, true)
   const count = others.length
   const place = INTENT_LABELS[queue as IntentClass] ?? queue
-  const body = `${count} ${count === 1 ? 'notification is' : 'notifications are'} waiting in ${place} — open Ombrix to review them.`
-  const title = `${count} ${count === 1 ? 'update' : 'updates'}`
+  const body = `${count} notifications are waiting in ${place} — open Ombrix to review them.`
+  const title = `${count} updates`
   return [...urgent, { kind: 'summary', queue, title, body, ref: null, count, trigger: '' }]
 }
 

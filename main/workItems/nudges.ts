@@ -1,7 +1,7 @@
 // One word about what is due: at its time when one was named, else within the day before.
 
 import { formatTime } from '../../shared/dates.ts'
-import { DAY_MS, dueOnDay, parseDueValue, sameDayHere, startOfDay } from '../../shared/workItems/due.ts'
+import { DAY_MS, dueOnDay, parseDueValue, sameDayHere } from '../../shared/workItems/due.ts'
 import { ACTIONABLE_INTENTS } from '../../shared/workItems/intents.ts'
 import { ACTIVE_WORK_ITEM_STATES } from '../../shared/workItems/states.ts'
 import { inTransaction, sql, sqlValue } from '../db/statements.ts'
@@ -24,8 +24,8 @@ const SNOOZED = '(SELECT snooze_until FROM wi_local WHERE item_id = nodes.id) AS
 
 /** What names only a day is due in its afternoon: on that morning it is still worth a word. */
 function momentOf(due: string | number): number {
-  const time = parseDueValue(due)?.ms ?? Number.NaN
-  return time === startOfDay(time) ? Date.parse(dueOnDay(time)) : time
+  const { ms, allDay } = parseDueValue(due) ?? { ms: Number.NaN, allDay: false }
+  return allDay ? Date.parse(dueOnDay(ms)) : ms
 }
 
 /** A computer that slept at that time still tells it afterwards. */

@@ -126,6 +126,8 @@ test('a busy queue speaks once, urgent notices always', () => {
   post(1, { category: 'security' })
   post(2)
   expect(banners(at(28, 9, 30))).toEqual(['n0: ', '2 updates: 2 notifications are waiting in To Do — open Ombrix to review them.'])
+  post(1, { title: 'The bus leaves' })
+  expect(banners(at(28, 9, 31))).toEqual(['The bus leaves: '])
   post(6)
   expect(banners(at(28, 12))).toEqual(['6 updates: 6 notifications are waiting in To Do — open Ombrix to review them.'])
   expect(desktop.sent.at(-1)).toMatchObject({ channel: 'zv:notifications-delivered', values: [{ count: 6 }] })

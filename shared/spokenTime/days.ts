@@ -64,6 +64,10 @@ export const WEEKDAY_OF_WEEKS = new RegExp(
 export const DAY_OF_A_WEEK = `(?:${WEEKDAY},?\\s+(?:of\\s+)?(?:this|next)\\s+week|(?:this|next)\\s+week,?\\s+(?:on\\s+)?${WEEKDAY})(?!\\p{L})`
 const IS_OF_A_WEEK = new RegExp(`\\b${DAY_OF_A_WEEK}`, 'iu')
 
+const DATE_FIRST = new RegExp(`^(?:${NAMED_DATE})`, 'iu')
+/** "5. May" is a day, where a number and a stop could as well begin a line of a list. */
+export const beginsWithDate = (line: string): boolean => DATE_FIRST.test(line)
+
 const HAS_DATE = new RegExp(`(?:${NAMED_DATE}|${SLASHED})`, 'iu')
 const IN_TWO_DAYS = new RegExp(AFTER_TOMORROW)
 const DAY_OF_MONTH = new RegExp(`\\b\\d{1,2}${TH}\\b`)

@@ -83,6 +83,9 @@ export function sameDayHere(time: number, kept: 'start' | 'end'): number {
   return midnight % QUARTER_MS ? time : startOfDay(midnight + DAY_MS / 2) - (midnight - time)
 }
 
+/** The last second of that day, by which desks and their tasks keep it. */
+export const endOfDueDay = (time: number): number => new Date(time).setHours(23, 59, 59, 0)
+
 // Rounded: a day on which clocks change has 23 or 25 hours.
 export const calendarDaysBetween = (from: number, to: number): number => Math.round((startOfDay(to) - startOfDay(from)) / DAY_MS) || 0
 

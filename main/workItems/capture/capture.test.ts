@@ -55,6 +55,7 @@ describe('a capture is read', () => {
     ['remind me to call dana by friday', 'to_do', 'Call Dana by Friday', '13. at 17', 'Dana Okafor'],
     ['don’t forget to send Zoë’s contract before tomorrow', 'to_do', "Send Zoë's contract", '13. at 17', 'Zoë Lindqvist'],
     ['buy milk and eggs tomorrow', 'to_do', 'Buy milk and eggs', '13. at 17'],
+    ['remind everyone about Saturday, doors 5:30pm', 'to_do', 'Remind everyone about Saturday, doors 5:30pm', '14. at 17:30'],
     ['call mum', 'to_do', 'Call Mum'],
     ['I need to pay the rent by end of week', 'to_do', 'Pay the rent by end of week', '13. at 17'],
     ['fyi the invoice went out', 'to_know', 'The invoice went out'],

@@ -58,11 +58,14 @@ const DAY_WITHIN = new RegExp(
 /** "The train leaves on Friday at 9": without its time it would say nothing. */
 const SAYS_WHEN = /\b(?:is|are|was|due|starts?|begins?|ends?|opens?|closes?|leaves?|arrives?|departs?|moved|lands?)$/i
 
+/** "Tell everyone about Saturday": there the day is what it is about. */
+const ENDS_OPEN = /\b(?:about|regarding)(?=\s*(?:[,;.!?]|$))/i
+
 /** "Pay the school fees tomorrow" would be untrue from the next day on, "dentist Friday at 3" from the next week. The item knows when it is due. */
 export function withoutWhen(title: string, now = Date.now()): string {
   const timed = withoutMoment(title, now)
   const rest = timed.replace(DAY_AT_END, '').replace(DAY_FIRST, '').replace(DAY_WITHIN, '')
-  return /\p{L}{2}/u.test(rest) ? capital(rest) : title
+  return /\p{L}{2}/u.test(rest) && (ENDS_OPEN.test(title) || !ENDS_OPEN.test(rest)) ? capital(rest) : title
 }
 
 function withoutMoment(title: string, now: number): string {

@@ -2,6 +2,7 @@
 // before back; where there was none, the first one stays if its place says so.
 import { type ComponentProps, type KeyboardEvent, useRef, useState } from 'react'
 import { useSavedText } from './savedText.ts'
+import { isWritingOn } from './writingOn.ts'
 
 /** All that is stored while one name is typed is one step to undo. Editors with steps of their own know it by this. */
 export interface Naming {
@@ -49,6 +50,8 @@ export function NameField({ start, onSave, onDone, isOfFile = false, keepsFirst 
       {...rest}
       ref={(field) => {
         if (!field || document.activeElement === field || isDone.current) return
+        // Its name has time: whoever went on writing elsewhere before it was there would go on in here.
+        if (isWritingOn()) return void queueMicrotask(() => finish(first, false))
         field.focus()
         const end = isOfFile ? first.lastIndexOf('.') : -1
         field.setSelectionRange(0, end > 0 ? end : first.length)

@@ -33,6 +33,23 @@ test('what is typed before the field is there goes into it, and not what the pre
   await expect.poll(() => document.querySelector('input')?.value).toBe('ab')
 })
 
+test('a letter that opens the next field is the first one in it', async () => {
+  const map = document.createElement('div')
+  map.tabIndex = 0
+  map.onkeydown = ({ key, target }) => {
+    if (target === map) field('next').focus()
+    else if (key === 'Enter') map.focus()
+  }
+  document.body.append(map)
+  await typeIntoNext(async () => {
+    for (const key of ['a', 'b', 'Enter', 'c', 'd']) fireEvent.keyDown(document.activeElement ?? document.body, { key })
+    await pictures()
+    map.append(field('first'))
+    map.querySelector('input')?.focus()
+  })
+  await expect.poll(() => [...document.querySelectorAll('input')].map(({ value }) => value).sort()).toEqual(['ab', 'cd'])
+})
+
 test('what is pasted before the field is there stands among the letters in its order', async () => {
   await typeIntoNext(async () => {
     type('a')

@@ -99,6 +99,8 @@ function keepPaste(event: ClipboardEvent, keys: KeyboardEvent[]) {
 
 /** Words have been begun for a field that is still to come: the next keys belong to them. */
 export const isAwaitingField = (): boolean => isGiving || (!!early?.isOpen && early.keys.length > 0)
+/** The same also once the user has pressed somewhere else. */
+export const isFieldBegun = (): boolean => isGiving || !!early?.keys.length
 /** What is open by now gets no key that the user presses, not even the first: something else was asked for. */
 export const isLeaving = (): boolean =>
   isGiving ? !isReplaying : !!early?.isOpen && (early.keys.length > 0 || (!!early.isAnywhere && !early.isUnsure))
@@ -166,7 +168,9 @@ async function replay(keys: KeyboardEvent[]) {
         : new KeyboardEvent('keydown', event),
     )
     isReplaying = false
-    if (isFree && isEditableTarget(field)) {
+    // The browser puts a letter into the field that has just been opened by it, as the next idea of a mind map is.
+    const into = isLetter(event) ? document.activeElement : field
+    if (isFree && isEditableTarget(into)) {
       if (clipboardData) document.execCommand('insertText', false, clipboardData.getData('text'))
       else write(event)
     }

@@ -26,7 +26,6 @@ export interface NodeDetailsDialogProps {
   onClose: () => void
 }
 
-const THIS_DESK = 'thisDesk'
 const NEW_ROOM = 'newRoom'
 const TOP = ''
 /** Fields of the dialog that are called otherwise in the record. */
@@ -50,6 +49,7 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
     importance: node?.importance ?? 3,
     estimate: node?.estimateMinutes ? String(node.estimateMinutes) : '',
     dueDay: toDateInputValue(node?.dueDate),
+    place: wanted?.parentId ?? TOP,
     roomName: '',
     lines: '',
   })
@@ -61,7 +61,10 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
     forget,
   } = useBegunEdits(node ? `details ${node.id}` : `new ${word}`, start, 'description')
   const { roomName, lines } = fields
-  const [place, setPlace] = useState(wanted?.parentId ?? TOP)
+  // The room that was chosen earlier may be gone, or another desk lie open.
+  const places = [opened.place, TOP, NEW_ROOM, openDesk?.id, ...rooms.map(({ value }) => value)]
+  const place = places.includes(fields.place) ? fields.place : opened.place
+  const [asksForRoom, setAsksForRoom] = useState(false)
   const [template, setTemplate] = useState<Template | null>(null)
   const [showsMore, setShowsMore] = useState(!!node || fields.description !== '')
   const [misses, setMisses] = useState(false)
@@ -74,13 +77,20 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
   const confirm = useRef<HTMLButtonElement>(null)
   const minutes = readEstimate(fields.estimate)
 
+  const choosePlace = (next: string) => {
+    // A name that waits from last time does not take the keys from the desk's.
+    setAsksForRoom(true)
+    set({ place: next })
+  }
   const finish = () => {
     forget()
     onClose()
   }
+  // A room or an urgency without a word is no desk begun.
+  const hasWords = [fields.title, fields.description, fields.estimate, fields.dueDay, roomName, lines].some(Boolean)
   const leave = async () => {
     // What is new waits for the next time. A desk that is there would seem to be as it stands here.
-    if (!node) return onClose()
+    if (!node) return hasWords ? onClose() : finish()
     if (!isEdited || (await askToConfirm({ title: 'Discard your changes?', confirmLabel: 'Discard', danger: true }))) finish()
   }
   const save = async () => {
@@ -110,7 +120,7 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
     }
     const newRoom = roomName.trim()
     if (place === NEW_ROOM && !newRoom) return setMisses(true)
-    const parentId = place === THIS_DESK ? openDeskId : place || null
+    const parentId = place || null
     const desk = await makeDesk({ ...own, place: place === NEW_ROOM ? { newRoom } : { parentId }, template, lines }, progress.current)
     setActive(desk.id)
     useViewStore.getState().goTask(desk.id)
@@ -181,9 +191,9 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
         {!node && isDesk && (
           <>
             <div className={styles.pair}>
-              <SelectField label="Where" value={place} disabled={isFixed} onChange={setPlace}>
+              <SelectField label="Where" value={place} disabled={isFixed} onChange={choosePlace}>
                 <option value={TOP}>No room</option>
-                {openDesk && <option value={THIS_DESK}>This desk, as a focus task</option>}
+                {openDesk && <option value={openDesk.id}>This desk, as a focus task</option>}
                 {rooms.map((room) => (
                   <option key={room.value} value={room.value}>
                     {room.label}
@@ -195,7 +205,7 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
                 <TextField
                   ref={selectKept}
                   label="Name of the new room"
-                  autoFocus
+                  autoFocus={asksForRoom}
                   value={roomName}
                   disabled={isFixed}
                   error={misses && !roomName.trim() && 'Give the new room a name.'}

@@ -1,5 +1,5 @@
 // A meeting that begins now, or one that is put on the calendar.
-import { type FormEvent, useId, useRef, useState } from 'react'
+import { type FormEvent, useEffect, useId, useRef, useState } from 'react'
 import { newMeetingRoomId } from '../../../../shared/meetings/room.ts'
 import {
   createBlockWithInvites,
@@ -61,28 +61,46 @@ async function startNow(title: string, durationMin: number, invitees: readonly s
 }
 
 const WORDS = { title: '', invitees: [] as string[], joinUrl: '', location: '', agenda: '' }
+function firstChoices() {
+  const start = nextStart()
+  return {
+    ...{ when: 'now' as 'now' | 'later', date: dateField(start), time: timeField(start), durationMin: 30 },
+    ...{ place: 'link' as 'link' | 'inperson', recurrence: '', taskId: '' },
+  }
+}
+type Choices = ReturnType<typeof firstChoices>
+const NOTHING_CHOSEN: Partial<Choices> = {}
 
 export function QuickMeetingDialog({ onClose }: { onClose: () => void }) {
   const [words, setWords, forgetWords] = useKeptWords('new meeting', WORDS)
-  const [choices, setChoices] = useState(() => {
-    const start = nextStart()
-    return {
-      ...{ when: 'now' as 'now' | 'later', date: dateField(start), time: timeField(start), durationMin: 30 },
-      ...{ place: 'link' as 'link' | 'inperson', recurrence: '', taskId: '' },
-    }
-  })
-  const form = { ...words, ...choices }
+  const [first] = useState(firstChoices)
+  const [chosen, setChosen, forgetChosen] = useKeptWords('when to meet', NOTHING_CHOSEN)
+  const nodes = useNodeStore((state) => state.nodes)
+  const desks = listOpenDesks(nodes).sort((a, b) => a.title.localeCompare(b.title))
+  const form = { ...words, ...first, ...chosen }
+  // The desk of an earlier choice may be gone.
+  if (!desks.some(({ id }) => id === form.taskId)) form.taskId = ''
   const finish = () => {
     forgetWords()
+    forgetChosen()
     onClose()
   }
+  // Choices without a word are no meeting begun: the next one may start at once.
+  const leave = JSON.stringify(words) === JSON.stringify(WORDS) ? finish : onClose
+  useEffect(() => {
+    setChosen((before) => {
+      const { date = first.date, time = first.time, ...rest } = before
+      const startMs = readFields(date, time)
+      // The moment that was chosen earlier has passed.
+      return startMs !== null && startMs < Date.now() ? rest : before
+    })
+  }, [setChosen, first])
   const [error, setError] = useState('')
   const [busy, setBusy] = useState(false)
   const isBusy = useRef(false)
   const formId = useId()
-  const nodes = useNodeStore((state) => state.nodes)
   const write = (part: Partial<typeof WORDS>) => setWords((before) => ({ ...before, ...part }))
-  const set = (part: Partial<typeof choices>) => setChoices((before) => ({ ...before, ...part }))
+  const set = (part: Partial<Choices>) => setChosen((before) => ({ ...before, ...part }))
   const isLater = form.when === 'later'
 
   /** Answers what went wrong. */
@@ -123,13 +141,12 @@ export function QuickMeetingDialog({ onClose }: { onClose: () => void }) {
     else if (fault) setError(fault)
     else finish()
   }
-  const desks = listOpenDesks(nodes).sort((a, b) => a.title.localeCompare(b.title))
   return (
     <Dialog
       title="New meeting"
       width={520}
       z={260}
-      onClose={onClose}
+      onClose={leave}
       closeOnBackdrop={!form.title && !form.invitees.length && !form.agenda}
       testId="home-quick-meeting"
       actions={

@@ -130,8 +130,11 @@ export function TranscribeOverlay({ onClose }: { onClose: () => void }) {
         : isUnsaved && { title: 'Discard this recording?', body: 'It could not be saved to Files yet.' }
     if (question && !(await askToConfirm({ ...question, confirmLabel: 'Discard', danger: true }))) return
     if (isUnsaved) void sound.current?.growing.forget()
-    // What could not be put in its place is tried again from here next time.
-    if (state.at === 'error') onClose()
+    if (state.at === 'transcribing') {
+      showNotice({ text: 'Your recording is in Files. Its words come with the next “Transcribe”.', icon: 'mic' }, 8000)
+    }
+    // What could not be put in its place, or is still being heard, is there next time.
+    if (state.at === 'error' || state.at === 'transcribing') onClose()
     else end()
   }
   const title = name.trim() || DEFAULT_NAME

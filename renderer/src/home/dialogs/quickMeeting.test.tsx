@@ -1,6 +1,7 @@
-import { cleanup, render, screen, waitFor } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
+import { dateField } from '../../calendar/index.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import { QuickMeetingDialog } from './QuickMeetingDialog.tsx'
@@ -19,4 +20,26 @@ test('who has to sign in first is not kept from it, and finds the meeting as it 
   cleanup()
   render(<QuickMeetingDialog onClose={onClose} />)
   expect((screen.getByLabelText('Title') as HTMLInputElement).value).toBe('Case conference')
+  await userEvent.click(screen.getByRole('button', { name: 'Cancel' }))
+})
+
+test('a meeting begun earlier keeps its day, unless that has passed', async () => {
+  answerCalls({})
+  const day = () => screen.getByLabelText<HTMLInputElement>('Day')
+  const reopen = () => {
+    cleanup()
+    render(<QuickMeetingDialog onClose={vi.fn()} />)
+  }
+  reopen()
+  await userEvent.type(screen.getByLabelText('Title'), 'Rota')
+  await userEvent.click(screen.getByRole('radio', { name: 'Schedule' }))
+  for (const [chosen, isKept] of [
+    ['2999-01-11', true],
+    ['2020-01-11', false],
+  ] as const) {
+    fireEvent.change(day(), { target: { value: chosen } })
+    reopen()
+    expect(day().value === chosen).toBe(isKept)
+  }
+  expect(day().value).toBe(dateField(Date.now()))
 })

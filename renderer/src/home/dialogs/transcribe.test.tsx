@@ -100,3 +100,19 @@ test('a transcript that nobody has put anywhere is not thrown away unasked', asy
   render(<TranscribeOverlay onClose={onClose} />)
   expect(screen.getByTestId('home-transcribe-recording')).toBeTruthy()
 })
+
+test('closed while the words are still being heard, they are there next time', async () => {
+  let hear = (_: object) => {}
+  heard.mockReturnValueOnce(new Promise((done) => (hear = done)))
+  const onClose = vi.fn(cleanup)
+  render(<TranscribeOverlay onClose={onClose} />)
+  await stop()
+  await screen.findByTestId('home-transcribe-busy')
+  await waitFor(() => expect(heard).toHaveBeenCalled())
+  fireEvent.click(screen.getByRole('button', { name: 'Close' }))
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  hear({ ok: true, transcript: 'Call Jo about the crane.', language: null })
+  await new Promise((done) => setTimeout(done))
+  render(<TranscribeOverlay onClose={onClose} />)
+  expect(screen.getByText('Call Jo about the crane.')).toBeTruthy()
+})

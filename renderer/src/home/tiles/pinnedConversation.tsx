@@ -7,7 +7,7 @@ import { Row } from '../../lib/kit/Row.tsx'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { usePresenceStore } from '../../lib/stores/presence.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { conversationTitle, previewOf, useMessagingStore } from '../../messages/index.ts'
+import { conversationTitle, previewOf, useMessagingStore, writeTo } from '../../messages/index.ts'
 import { Empty, HomeCard } from '../cards/HomeCard.tsx'
 import { chooseTarget } from '../grid/setUp.ts'
 import type { TileProps } from '../types.ts'
@@ -15,7 +15,7 @@ import type { TileProps } from '../types.ts'
 const textOf = (value: unknown) => (typeof value === 'string' && value ? value : null)
 
 export default function PinnedConversation({ size, config, setConfig }: TileProps) {
-  const { conversations, listState, setActive, startDm } = useMessagingStore()
+  const { conversations, listState, setActive } = useMessagingStore()
   const myId = useAccountStore(({ account }) => account?.id)
   const personId = textOf(config.personId)
   const handle = textOf(config.personHandle)
@@ -29,8 +29,8 @@ export default function PinnedConversation({ size, config, setConfig }: TileProp
     if (chosen) setConfig(chosen)
   }
   const open = async () => {
+    if (!conversation && handle) return writeTo(handle)
     if (conversation) void setActive(conversation.id)
-    else if (handle) await startDm(handle)
     useViewStore.getState().goMessages()
   }
   const name = conversation ? conversationTitle(conversation, myId) : (textOf(config.personName) ?? handle ?? 'Conversation')

@@ -1,4 +1,5 @@
 // Files of other office programs open in our own editors: each becomes a document that bears its name.
+
 import type { FileComment, OfficeSource } from '../../../../bridge/families/office.ts'
 import { nameOfFile } from '../../../../shared/officeFiles.ts'
 import type { DocComment, Document } from '../../../../shared/records/document.ts'
@@ -6,9 +7,10 @@ import { regionOf } from '../../../../shared/sheets/typedText.ts'
 import { api } from '../api/index.ts'
 import { readyBodySoon } from '../documentSaver/readyBody.ts'
 import { pathsOf } from '../link/files.ts'
-import { showNotice } from '../notice/notices.ts'
+import { showNotice, useNoticeStore } from '../notice/notices.ts'
 import { readStored, writeStored } from '../storeKit/stored.ts'
 import { useDocumentsStore } from '../stores/documents.ts'
+import { openWhenReady } from '../view/openWhenReady.ts'
 import { useViewStore } from '../view/viewStore.ts'
 import { documentEditorOf } from './editors.tsx'
 import { tellNotKept } from './imported.ts'
@@ -99,6 +101,7 @@ export function openOfficeFile(source: OfficeSource): Promise<boolean> {
 }
 
 async function openOnce(source: OfficeSource): Promise<boolean> {
+  const ready = openWhenReady()
   const fileId = 'fileId' in source ? source.fileId : null
   const size = fileId ? (await api.files.get(fileId).catch(() => null))?.sizeBytes : undefined
   const known = fileId && openedBefore(fileId)
@@ -116,6 +119,8 @@ async function openOnce(source: OfficeSource): Promise<boolean> {
   const document = await documentOfFile(source, isChanged)
   if (!document) return false
   if (fileId) rememberOpened(fileId, document.id, size)
-  useViewStore.getState().goDocument(document.id)
+  // What was just said about it stays.
+  const said = useNoticeStore.getState().notice?.text
+  ready(said ?? `“${document.title}” is there.`, () => useViewStore.getState().goDocument(document.id))
   return true
 }

@@ -107,7 +107,7 @@ export function Popover({
     leaveField(event.currentTarget)
     onClose()
   }
-  /** A row that makes way for others takes the focus along, and the next letter would be a command of the desk. */
+  /** A row or a field that makes way for others takes the focus along, and the next letter would be a command of the desk. */
   const keepFocus = () => requestAnimationFrame(() => document.activeElement === document.body && panel.current?.focus())
   return createPortal(
     <div
@@ -117,6 +117,7 @@ export function Popover({
       tabIndex={-1}
       className={join(styles.popover, className)}
       style={{ ...style, zIndex: layers[layer] }}
+      onKeyDownCapture={keepFocus}
       onKeyDown={onKeyDown}
       onClick={keepFocus}
     >

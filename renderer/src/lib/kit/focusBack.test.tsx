@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
@@ -196,6 +196,27 @@ test('a press beside a panel lets its field keep what was typed', () => {
   fireEvent.pointerDown(document.body)
   expect(screen.queryByLabelText('instruction')).toBeNull()
   expect(keep.mock.calls).toEqual([['extract the prices']])
+})
+
+function Renaming() {
+  const anchor = useRef<HTMLButtonElement>(null)
+  const [writes, setWrites] = useState(true)
+  return (
+    <>
+      <button ref={anchor} type="button" />
+      <Popover anchor={anchor} label="Desk" onClose={() => {}}>
+        {writes ? <input aria-label="name" onKeyDown={({ key }) => key === 'Enter' && setWrites(false)} /> : 'Rename'}
+      </Popover>
+    </>
+  )
+}
+
+test('a field that goes with Enter leaves the keyboard to its panel: the next letter is no command of what lies behind', async () => {
+  render(<Renaming />)
+  const field = screen.getByLabelText('name')
+  field.focus()
+  fireEvent.keyDown(field, { key: 'Enter' })
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('dialog', { name: 'Desk' })))
 })
 
 function Wire({ save }: { save: (words: string) => void }) {

@@ -11,24 +11,28 @@ export default function MenuBar() {
 
   useEffect(() => {
     let alone = false
+    let held = false
     const down = (event: globalThis.KeyboardEvent) => {
       alone = event.key === 'Alt' && !event.ctrlKey && !event.shiftKey && !event.metaKey
     }
     const up = (event: globalThis.KeyboardEvent) => {
-      if (event.key === 'Alt' && alone) setShown((before) => !before)
+      if (event.key === 'Alt' && alone && !held) setShown((before) => !before)
       alone = false
     }
-    const other = () => {
+    // Pressed or released while something is dragged, the key is part of that.
+    const other = ({ type }: Event) => {
       alone = false
+      held = type === 'pointerdown'
     }
+    const pointer = ['pointerdown', 'pointerup', 'pointercancel']
     addEventListener('keydown', down, true)
     addEventListener('keyup', up, true)
-    addEventListener('pointerdown', other, true)
+    for (const name of pointer) addEventListener(name, other, true)
     addEventListener('blur', other)
     return () => {
       removeEventListener('keydown', down, true)
       removeEventListener('keyup', up, true)
-      removeEventListener('pointerdown', other, true)
+      for (const name of pointer) removeEventListener(name, other, true)
       removeEventListener('blur', other)
     }
   }, [])

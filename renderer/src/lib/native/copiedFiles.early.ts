@@ -2,6 +2,9 @@
 // that the surface with the focus gets them; a picture copied from a program is no file and stays with the event.
 import { choosePastedFiles, FILES_PASTED_EVENT, type PastedFiles } from '../../../../shared/pastedFiles.ts'
 
+/** What had the focus at the paste: by the time that large files are read, the user may write somewhere else. */
+export const pastedAt = new WeakMap<object, Element>()
+
 async function read(copied: readonly File[]): Promise<PastedFiles> {
   const { taken, skipped } = choosePastedFiles(copied)
   const files: PastedFiles['files'] = []
@@ -29,8 +32,12 @@ export function takeCopiedFiles(): void {
       const files = [...(event.clipboardData?.files ?? [])]
       if (!files.length || isPicture(files) || event.clipboardData?.types.includes('text/html')) return
       let reading: Promise<PastedFiles> | undefined
+      const at = document.activeElement ?? document.body
       const detail = () => {
-        reading ??= read(files)
+        reading ??= read(files).then((pasted) => {
+          pastedAt.set(pasted, at)
+          return pasted
+        })
         return reading
       }
       // Nobody has taken them: the paste goes on as usual.

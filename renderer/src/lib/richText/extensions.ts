@@ -2,12 +2,12 @@
 // Load this module when an editor is first shown; nothing that draws the window may import it.
 import { type AnyExtension, flattenExtensions } from '@tiptap/core'
 import { Highlight } from '@tiptap/extension-highlight'
-import { TaskItem, TaskList } from '@tiptap/extension-list'
+import { OrderedList, TaskItem, TaskList } from '@tiptap/extension-list'
 import { Subscript } from '@tiptap/extension-subscript'
 import { Superscript } from '@tiptap/extension-superscript'
 import { TableKit } from '@tiptap/extension-table'
 import { TextAlign } from '@tiptap/extension-text-align'
-import { Color, FontFamily, FontSize, LineHeight, TextStyle } from '@tiptap/extension-text-style'
+import { FontFamily, FontSize, LineHeight, TextStyle } from '@tiptap/extension-text-style'
 import { Placeholder } from '@tiptap/extensions'
 import { StarterKit } from '@tiptap/starter-kit'
 import { common, createLowlight } from 'lowlight'
@@ -16,6 +16,7 @@ import { ColouredCode } from './colouredCode.ts'
 import { FootnoteNode, OfficeEmbed, SnippetEmbed, TableOfContents, WidgetEmbed } from './embeds.ts'
 import { headerRepeat } from './headerRepeat.ts'
 import { HeardCaret } from './heardCaret.ts'
+import { Ink } from './ink.ts'
 import { withMarkdownForm } from './markdownForm.ts'
 import { PastedEnd } from './pastedEnd.ts'
 import { pastedMarkdown, textAsMarkdown } from './pastedMarkdown.ts'
@@ -91,6 +92,7 @@ function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] 
   return [
     StarterKit.configure({
       codeBlock: false,
+      orderedList: false,
       heading: { levels: [1, 2, 3, 4, 5, 6] },
       ...(ownHistory && { undoRedo: false }),
       link: {
@@ -100,8 +102,10 @@ function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] 
         isAllowedUri: (address, { defaultValidate }) => address.startsWith('ombrix://') || defaultValidate(address),
       },
     }),
+    // It reads pasted text by itself, and makes a list of "5. May" in the middle of a sentence.
+    OrderedList.extend({ addProseMirrorPlugins: () => [] }),
     TextStyle,
-    Color,
+    Ink,
     FontFamily,
     FontSize,
     Highlight.extend({ addKeyboardShortcuts: () => ({}) }).configure({ multicolor: true }),

@@ -132,6 +132,22 @@ test.each([
   editor.destroy()
 })
 
+test.each([
+  ['5. May', 'by @, please', '<p>by 5. May, please</p>'],
+  ['- 3 °C and **snow**', 'from @ on', '<p>from - 3 °C and <strong>snow</strong> on</p>'],
+  ['5. May\n6. June', '@', '<ol start="5"><li><p>May</p></li><li><p>June</p></li></ol>'],
+])('what is copied as plain text keeps its number or sign among words: %s', (copied, target, expected) => {
+  const editor = new Editor({ extensions: buildDocEditorExtensions(), content: `<p>${target}</p><p>Z</p>` })
+  const at = target.indexOf('@') + 1
+  editor.commands.deleteRange({ from: at, to: at + 1 })
+  editor.commands.setTextSelection(at)
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', copied)
+  editor.view.dom.dispatchEvent(Object.assign(new Event('paste', { bubbles: true, cancelable: true }), { clipboardData }))
+  expect(editor.getHTML()).toBe(`${expected}<p>Z</p>`)
+  editor.destroy()
+})
+
 test('the line of a heading that was cut with its section is one to write on', () => {
   const editor = new Editor({ extensions: buildDocEditorExtensions(), content: '<h2>A</h2><p>a</p><h2>B</h2>' })
   editor.commands.setTextSelection({ from: 1, to: 5 })

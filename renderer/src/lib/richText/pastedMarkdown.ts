@@ -1,8 +1,8 @@
 // Markdown in and out of editors, and pasted plain text read as Markdown.
 import { type Editor, Extension, type JSONContent } from '@tiptap/core'
 import { Markdown, type MarkdownManager } from '@tiptap/markdown'
-import { DOMSerializer, type Fragment, Slice } from '@tiptap/pm/model'
-import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { DOMSerializer, type Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
+import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
 import type { DocNode } from '../../../../shared/interchange/forms.ts'
 import { copiedTextOfNodes } from '../../../../shared/interchange/nodes.ts'
 import { type DocTree, prepareTree } from './body.ts'
@@ -71,6 +71,20 @@ export function* readPastedText(editor: Editor, text: string): Generator<Fragmen
   }
 }
 
+/** An item, a heading or a quote, and nothing else. */
+function isMarkedLine({ childCount, firstChild }: Fragment): boolean {
+  let line = childCount === 1 && firstChild?.type.name !== 'paragraph' ? firstChild : null
+  while (line && !line.isTextblock) line = line.childCount === 1 ? line.firstChild : null
+  return line !== null
+}
+/** Those that are chosen go. */
+function hasWordsAround({ pos, parent }: ResolvedPos, { selection: { $from, $to } }: EditorState): boolean {
+  const chosen = pos === $from.pos && $from.sameParent($to) ? $to.pos - pos : 0
+  return parent.isTextblock && parent.content.size > chosen
+}
+/** Among other words the sign is one of them, as in "5. May" or "- 3 °C". */
+const withoutMark = (text: string) => text.replace(/^\s*(?:\d+(?=[.)]\s)|(?=(?:[-+*>]|#{1,6})\s))/, '$&\\')
+
 /** Blocks from which on the library no longer looks through every pasted word again, once for each kind of mark. */
 const MANY_BLOCKS = 500
 
@@ -90,9 +104,14 @@ export const pastedMarkdown = Extension.create({
             return true
           },
           clipboardTextSerializer: ({ content }) => copiedTextOfNodes((content.toJSON() ?? []) as DocNode[]),
-          clipboardTextParser(text, _context, isPlain) {
-            const tree = !isPlain && hasMarkdown(text) ? readMarkdown(editor, text) : { type: 'doc', content: plainParagraphs(text) }
-            return Slice.maxOpen(editor.schema.nodeFromJSON(tree).content)
+          clipboardTextParser(text, $at, isPlain, { state }) {
+            const read = (written: string) => {
+              const tree =
+                !isPlain && hasMarkdown(written) ? readMarkdown(editor, written) : { type: 'doc', content: plainParagraphs(text) }
+              return editor.schema.nodeFromJSON(tree).content
+            }
+            const content = read(text)
+            return Slice.maxOpen(isMarkedLine(content) && hasWordsAround($at, state) ? read(withoutMark(text)) : content)
           },
         },
       }),

@@ -34,6 +34,15 @@ test.each([
     ],
     'Eggs 3/Milk 1',
   ],
+  [
+    'above one that holds only a picture',
+    MILK,
+    [
+      ['Eggs', '3'],
+      ['|', '<img src="data:image/png;base64,AA==">'],
+    ],
+    'Eggs 3/Milk 1/ ',
+  ],
   ['single cells over others, as in a sheet', '<table><tr><td>5</td></tr></table>', [['Eggs', '|3']], 'Eggs 5'],
 ])('copied rows go %s', (_, copied, rows, expected) => {
   const editor = new Editor({ extensions: buildDocEditorExtensions(), content: tableOf(...rows) })

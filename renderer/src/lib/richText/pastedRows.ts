@@ -1,7 +1,11 @@
 // Whole rows that are pasted where the caret stands in a table as wide are rows of their own: the library would write over the words there.
 import { Extension } from '@tiptap/core'
+import type { Node } from '@tiptap/pm/model'
 import { Plugin, PluginKey, TextSelection } from '@tiptap/pm/state'
 import { isInTable, __pastedCells as readCells, selectedRect } from '@tiptap/pm/tables'
+
+/** A picture has no words either. */
+const isEmptyCell = ({ childCount, firstChild }: Node) => childCount === 1 && !!firstChild?.isTextblock && !firstChild.childCount
 
 export const pastedRows = Extension.create({
   name: 'pastedRows',
@@ -17,7 +21,7 @@ export const pastedRows = Extension.create({
           if (!cells || !schema.nodes.tableRow) return false
           const { map, table, tableStart, top } = selectedRect(view.state)
           const written = table.children.slice(top, top + cells.height)
-          if (cells.width !== map.width || !written.some(({ textContent }) => textContent)) return false
+          if (cells.width !== map.width || written.every(({ children }) => children.every(isEmptyCell))) return false
           const { parent, parentOffset } = selection.$to
           const isHead = table.child(top).children.every(({ type }) => type.name === 'tableHeader')
           const isBehind = isHead || (parentOffset > 0 && parentOffset === parent.content.size)

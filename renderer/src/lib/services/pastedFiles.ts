@@ -1,4 +1,5 @@
 // Files that come from the system's clipboard are offered to whatever has the focus.
+import { pastedAt } from '../native/copiedFiles.early.ts'
 import { showNotice } from '../notice/notices.ts'
 import { isEditableTarget } from '../widgetFrame/bodyHelpers.ts'
 import { typeInto } from './textField.ts'
@@ -33,15 +34,17 @@ function tellSkipped(skipped: PastedFiles['skipped']) {
 }
 
 export function routePastedFiles(
-  { files, skipped }: PastedFiles,
+  pasted: PastedFiles,
   page: Document = document,
   fallback: Element | null = null,
 ): 'none' | 'taken' | 'text' | 'nowhere' {
+  const { files, skipped } = pasted
   if (!files.length) {
     tellSkipped(skipped)
     return 'none'
   }
-  const focused = page.activeElement
+  const at = pastedAt.get(pasted)
+  const focused = at?.isConnected ? at : page.activeElement
   const target = focused && focused !== page.body ? focused : (fallback ?? page.body)
   const isFree = target.dispatchEvent(
     new CustomEvent(FILES_OFFERED, { bubbles: true, cancelable: true, composed: true, detail: { files } }),

@@ -19,8 +19,9 @@ export function typeInto(field: HTMLTextAreaElement | HTMLInputElement, text: st
   field.dispatchEvent(new InputEvent('input', { bubbles: true, inputType: 'insertText', data: text }))
 }
 
-/** The marks that lines of a list and a table begin with. */
-const MARKED = /^(?:[-*] |\[[ xX]\] |\d+\. |\|)/
+/** The marks that lines of a list and a table begin with. A single line with a number may as well be a date: "1. Mai". */
+const MARKED = /^(?:[-*] |\[[ xX]\] |\d+\. .*\n|\|)/
+const ANY_MARKED = new RegExp(MARKED, 'm')
 
 /** Lines with marks stay lines of their own beside the words at that place. */
 export function typeLines(field: HTMLTextAreaElement, text: string, range?: readonly [number, number]) {
@@ -28,7 +29,7 @@ export function typeLines(field: HTMLTextAreaElement, text: string, range?: read
   const isAtStart = /(?:^|\n)$/.test(field.value.slice(0, start))
   const isAtEnd = /^(?:\n|$)/.test(field.value.slice(end))
   const before = !isAtStart && isAtEnd && MARKED.test(text) ? '\n' : ''
-  const behind = isAtStart && !isAtEnd && text.split('\n').some((line) => MARKED.test(line)) ? '\n' : ''
+  const behind = isAtStart && !isAtEnd && ANY_MARKED.test(text) ? '\n' : ''
   typeInto(field, before + text + behind, range)
 }
 

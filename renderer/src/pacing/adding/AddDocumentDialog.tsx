@@ -6,6 +6,7 @@ import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
 import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
+import { takeFirst } from '../../lib/kit/takeFirst.ts'
 import { findWords } from '../../lib/page/FindField.tsx'
 import { useAddDocumentStore } from '../../lib/services/addDocument.ts'
 import { DocTypeIcon } from '../../lib/services/DocTypeIcon.tsx'
@@ -111,6 +112,7 @@ export function AddDocumentDialog({ docType, onPicked, onClose }: Props) {
           aria-label={`Search ${name}s`}
           value={query}
           onChange={(event) => setQuery(event.target.value)}
+          onKeyDown={takeFirst}
         />
       )}
       {documents?.length === 0 && !error && <p>No {name}s yet.</p>}

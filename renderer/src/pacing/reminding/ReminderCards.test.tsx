@@ -1,9 +1,11 @@
 import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
+import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { addDays, dueOnDay } from '../../../../shared/workItems/due.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { formatDay, formatTime } from '../../lib/dates.ts'
+import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import ReminderCards from './ReminderCards.tsx'
 import { useReminderStore } from './reminders.ts'
@@ -19,7 +21,7 @@ test.each([
   [5, (time: string) => `Starts at ${time}, in 5 minutes.`],
 ])('a card says how it stands by now: %d minutes from its start', (minutes, words) => {
   const startMs = Date.now() + minutes * 60_000
-  const reminder = { ref: 'a', key: 'a', title: 'Tape Leo', body: 'Starts now.', about: 'time', startMs, joinUrl: null } as const
+  const reminder = { ref: 'a', key: 'a', title: 'Tape Leo', body: 'Starts in 9 minutes.', about: 'time', startMs, joinUrl: null } as const
   useReminderStore.setState({ waiting: [reminder] })
   render(<ReminderCards />)
   expect(screen.getByText(words(formatTime(startMs)))).toBeTruthy()
@@ -58,4 +60,24 @@ test('a card goes with what it reminds of, wherever that was done or deleted', a
   there.set('elsewhere', { ...there.get('elsewhere'), detachedFromId: 'its desk' } as WorkItem)
   act(() => list('done', 'elsewhere'))
   await waitFor(() => expect(useReminderStore.getState().waiting.map(({ ref }) => ref)).toEqual(['elsewhere']))
+})
+
+test('the card of a meeting goes when that was moved or called off, and only then', async () => {
+  const startMs = Date.now() + 300_000
+  const block = (id: string, at = startMs) => ({ id, title: id, startMs: at }) as TimeBlock
+  let booked = [block('moved')]
+  answerCalls({
+    timeBlocks: { list: () => booked },
+    externalCalendars: { listEvents: () => [{ id: 'read anew', title: 'linked', startMs }] as never },
+  })
+  useReminderStore.setState({ waiting: [] })
+  const { show } = useReminderStore.getState()
+  for (const ref of ['moved', 'linked']) show({ ref, title: ref, body: 'Starts now.', about: 'time', startMs, joinUrl: null })
+  show({ ref: 'elsewhere', title: 'elsewhere', body: '', about: 'time', startMs, joinUrl: null, orgId: 'another organisation' })
+  render(<ReminderCards />)
+  await act(async () => {})
+  expect(useReminderStore.getState().waiting).toHaveLength(3)
+  booked = [block('moved', startMs + 1)]
+  act(() => useTimeBlockStore.setState({ blocks: booked }))
+  await waitFor(() => expect(useReminderStore.getState().waiting.map(({ ref }) => ref)).toEqual(['linked', 'elsewhere']))
 })

@@ -14,9 +14,10 @@ import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { joinByLink } from '../../lib/services/meetingRoom.ts'
 import { openAddress } from '../../lib/services/openAddress.ts'
+import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { useReminderStore, type WaitingReminder } from './reminders.ts'
+import { isStillBooked, useReminderStore, type WaitingReminder } from './reminders.ts'
 
 const MOST = 3
 const AGAIN_MS = 10 * 60_000
@@ -32,6 +33,7 @@ function ReminderCard({ reminder }: { reminder: WaitingReminder }) {
   const minutes = startMs === null ? 0 : Math.round((startMs - now) / 60_000)
   const close = () => useReminderStore.getState().dismiss(key)
   useGoneWithItem(reminder)
+  useGoneWithTime(reminder, now)
   const item = useWorkItemStore(({ items }) => items.find(({ id }) => about === 'item' && id === reminder.ref))
   return (
     <Dialog
@@ -48,7 +50,7 @@ function ReminderCard({ reminder }: { reminder: WaitingReminder }) {
             <Button
               onClick={() => {
                 close()
-                useViewStore.getState().goCalendar()
+                useViewStore.getState().go({ kind: 'calendar', ...(startMs && { day: startMs }) })
               }}
             >
               Show
@@ -69,7 +71,7 @@ function ReminderCard({ reminder }: { reminder: WaitingReminder }) {
         </>
       }
     >
-      <p>{startMs === null || minutes === 0 ? ((item && sayDue(item, now)) ?? body) : sayStart(startMs, minutes)}</p>
+      <p>{startMs === null ? ((item && sayDue(item, now)) ?? body) : sayStart(startMs, minutes)}</p>
     </Dialog>
   )
 }
@@ -93,11 +95,21 @@ function useGoneWithItem({ key, about, ref }: WaitingReminder) {
   }, [key, about, ref, isOpen])
 }
 
+function useGoneWithTime(reminder: WaitingReminder, now: number) {
+  const blocks = useTimeBlockStore((state) => state.blocks)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: looked up again each minute, and when the calendar changes here
+  useEffect(() => {
+    if (reminder.about !== 'time') return
+    void isStillBooked(reminder).then((isBooked) => isBooked || useReminderStore.getState().dismiss(reminder.key))
+  }, [reminder, blocks, now])
+}
+
 /** The card may have waited for somebody who was away. */
-const sayStart = (startMs: number, minutes: number): string =>
-  minutes > 0
-    ? `Starts at ${formatTime(startMs)}, in ${counted(minutes, 'minute')}.`
-    : `Started at ${formatTime(startMs)}, ${counted(-minutes, 'minute')} ago.`
+function sayStart(startMs: number, minutes: number): string {
+  if (minutes === 0) return 'Starts now.'
+  const at = formatTime(startMs)
+  return minutes > 0 ? `Starts at ${at}, in ${counted(minutes, 'minute')}.` : `Started at ${at}, ${counted(-minutes, 'minute')} ago.`
+}
 
 const JUST_NOW_MS = 90_000
 /** Null while the words of the reminder still hold: the card may have waited over night, or the item was given another day. */

@@ -6,14 +6,19 @@ import { api } from '../../lib/api/index.ts'
 import { playSonarPing } from '../../lib/sound/sounds.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
 
-export interface WaitingReminder extends Reminder {
+interface Placed extends Reminder {
+  /** Whose calendar it stands in; absent on its way here. */
+  orgId?: string
+}
+export interface WaitingReminder extends Placed {
   key: string
 }
 interface ReminderState {
   /** The newest last. */
   waiting: readonly WaitingReminder[]
-  show(reminder: Reminder): void
+  show(reminder: Placed): void
   dismiss(key: string): void
 }
 
@@ -24,7 +29,7 @@ export const useReminderStore = createWindowStore<ReminderState>((set, get) => (
   waiting: [],
   show(reminder) {
     const key = reminder.ref ?? `${reminder.title} ${reminder.body}`
-    const shown = { ...reminder, key }
+    const shown = { orgId: useOrgStore.getState().activeOrgId, ...reminder, key }
     // "Starts now" takes the place of "Starts in 5 minutes".
     set({ waiting: [...get().waiting.filter((one) => one.key !== key), shown] })
     if (reminder.about === 'time') {
@@ -33,6 +38,19 @@ export const useReminderStore = createWindowStore<ReminderState>((set, get) => (
   },
   dismiss: (key) => set({ waiting: get().waiting.filter((one) => one.key !== key) }),
 }))
+
+/** False once it was called off or moved: its new time is announced anew. What cannot be read stays. */
+export async function isStillBooked({ ref, title, startMs, orgId }: Placed): Promise<boolean> {
+  if (startMs === null || orgId !== useOrgStore.getState().activeOrgId) return true
+  const within = [startMs, startMs + 1] as const
+  const read = Promise.all([api.timeBlocks.list(...within), api.externalCalendars.listEvents(...within)])
+  const found = await read.catch(() => null)
+  if (!found) return true
+  const [blocks, events] = found
+  const booked = [...blocks, ...events.filter(({ status }) => status?.toLowerCase() !== 'cancelled')]
+  // Events of linked calendars are read anew now and then, and may have other ids by now.
+  return booked.some((one) => one.startMs === startMs && (one.id === ref || one.title === title))
+}
 
 const KEY = 'zv.reminders.waiting'
 const isReminder = (one: unknown): one is Reminder => isObject(one) && typeof one.title === 'string' && typeof one.body === 'string'
@@ -44,7 +62,9 @@ async function bringBack(): Promise<void> {
     const { about, ref, startMs } = reminder
     const item = about === 'item' && ref ? await api.workItems.get(ref).catch(() => null) : null
     const isWanted =
-      about === 'time' ? startMs !== null && Date.now() - startMs < STALE_MS : about === 'other' || (item && isLiveWorkItem(item))
+      about === 'time'
+        ? startMs !== null && Date.now() - startMs < STALE_MS && (await isStillBooked(reminder))
+        : about === 'other' || (item && isLiveWorkItem(item))
     if (isWanted) useReminderStore.getState().show(reminder)
   }
 }

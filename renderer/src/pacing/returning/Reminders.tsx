@@ -41,7 +41,7 @@ async function tellTrail(deskId: string) {
   if (!text) return
   const { useChatStore } = await import('../../assistant/index.ts')
   const { conversationKey, pushAssistantMessage } = useChatStore.getState()
-  pushAssistantMessage(conversationKey(), text)
+  pushAssistantMessage(conversationKey(), text, answer.ok)
   dispatchEvent(new Event('zv:open-assistant'))
 }
 

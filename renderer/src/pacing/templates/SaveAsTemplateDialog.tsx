@@ -2,6 +2,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { bodyKeptElsewhere } from '../../../../shared/widgetContent/names.ts'
 import { api } from '../../lib/api/index.ts'
 import { useDeskTemplateStore } from '../../lib/deskTemplates/deskTemplates.ts'
 import { type SaveTemplateRequest, useSaveTemplateStore } from '../../lib/deskTemplates/saveTemplate.ts'
@@ -152,6 +153,9 @@ export function SaveAsTemplateDialog({ desk, defaultName, context = 'toolbar', o
                 )
               })}
             </ul>
+            {included.some(({ widget }) => bodyKeptElsewhere(widget.kind, widget.content)) && (
+              <p>New desks get copies of its documents and tables as these are then, not as they are today.</p>
+            )}
           </>
         ) : (
           <p>This task has no work widgets to template yet.</p>

@@ -74,7 +74,12 @@ export function AttentionSection(props: AttentionSectionProps) {
     const position = share < 0.25 ? 'before' : share > 0.75 ? 'after' : 'into'
     if (onto?.id === id && onto.position === position) return
     const next = { id, position } as const
-    setOnto(planDrop({ ids: dragged, queue, rows, onto: next }).length ? next : undefined)
+    const isTaken = planDrop({ ids: dragged, queue, rows, onto: next }).length > 0
+    setOnto(isTaken ? next : undefined)
+    // What stands in this section already, and finds no place here, stays where it is: it was not meant for the end of the list.
+    if (isTaken || !dragged.every((one) => rows.some(({ item }) => item.id === one))) return
+    event.stopPropagation()
+    setTarget(false)
   }
 
   const draw = ({ item, depth, childCount }: ItemTreeRow, inDesk: boolean) => (

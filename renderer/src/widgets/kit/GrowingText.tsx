@@ -34,12 +34,17 @@ export function movedCaret(before: string, value: string, offset: number): numbe
   return behind ? offset : value.length
 }
 
-/** Pressed twice anywhere beside its words, the browser marks the last one, and what is typed next would replace it. */
+/**
+ * Pressed twice anywhere beside its words, the browser marks the last one, and what is typed next would replace it. Beside a line that others
+ * follow it marks the break: the caret belongs before that, not into the next line.
+ */
 function keepWordBeside({ currentTarget: box, clientX, clientY }: MouseEvent<HTMLTextAreaElement>) {
-  const { selectionStart, selectionEnd: end } = box
-  if (selectionStart === end) return
+  const { selectionStart, selectionEnd, value } = box
+  if (selectionStart === selectionEnd) return
+  const isBreak = value[selectionEnd - 1] === '\n'
+  const end = isBreak ? selectionEnd - 1 : selectionEnd
   const { left, bottom } = caretPoint(box, end)
-  if (clientY > bottom || clientX > left) box.setSelectionRange(end, end)
+  if (isBreak || clientY > bottom || clientX > left) box.setSelectionRange(end, end)
 }
 
 /** As the browser does it, with the caret where the text differs. */

@@ -6,6 +6,14 @@ import { useKeptCaret } from './useKeptCaret.ts'
 
 afterEach(cleanup)
 
+test('pressed twice beside a line, a text is written on at the end of that line', () => {
+  render(<GrowingText value={'Buns\nRye'} onChange={vi.fn()} />)
+  const field = screen.getByRole<HTMLTextAreaElement>('textbox')
+  field.setSelectionRange(4, 5)
+  fireEvent.doubleClick(field)
+  expect([field.selectionStart, field.selectionEnd]).toEqual([4, 4])
+})
+
 interface Props {
   value: string
   onChange: (text: string) => void

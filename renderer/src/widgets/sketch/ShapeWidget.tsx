@@ -8,7 +8,7 @@ import { mergeFields } from '../kit/mergeEdits.ts'
 import { useDraft } from '../kit/useDraft.ts'
 import { useKeptCaret } from '../kit/useKeptCaret.ts'
 import { ShapeGraphic } from './ShapeGraphic.tsx'
-import { isOpen, readShape, SHAPES, type ShapeContent, type ShapeName } from './shapes.ts'
+import { inkOn, isOpen, readShape, SHAPES, type ShapeContent, type ShapeName } from './shapes.ts'
 import styles from './sketch.module.css'
 
 const FORM = { read: readShape, write: (shape: ShapeContent) => JSON.stringify(shape), merge: mergeFields, delay: 250, hasSteps: true }
@@ -43,7 +43,7 @@ export default function ShapeWidget({ widget, inline }: WidgetBodyProps) {
   const done = () => setNaming(false)
   return (
     <WidgetBodyFrame widget={widget} inline={inline} flush>
-      <div className={styles.shapeBody} data-open={isOpen(shape) || undefined}>
+      <div className={styles.shapeBody} data-open={isOpen(shape) || undefined} style={inkOn(content)}>
         <ShapeGraphic {...content} />
         {naming ? (
           <LabelField label={label} onChange={(next) => set({ label: next })} onDone={done} />

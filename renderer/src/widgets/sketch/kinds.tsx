@@ -5,14 +5,14 @@ import { GlyphContent } from '../../lib/widgetPreview/RestContent.tsx'
 import { readDiagram } from './boxes.ts'
 import { readCustomBlock } from './formBlock.ts'
 import { ShapeGraphic } from './ShapeGraphic.tsx'
-import { isOpen, readShape } from './shapes.ts'
+import { inkOn, isOpen, readShape } from './shapes.ts'
 import styles from './sketch.module.css'
 import { readScratchpad } from './strokes.ts'
 
 const ShapePreview: WidgetKindBody['preview'] = ({ widget }) => {
   const shape = readShape(widget.content)
   return (
-    <div className={styles.shapeBody} data-open={isOpen(shape.shape) || undefined}>
+    <div className={styles.shapeBody} data-open={isOpen(shape.shape) || undefined} style={inkOn(shape)}>
       <ShapeGraphic {...shape} />
       {shape.label && <span className={styles.label}>{shape.label}</span>}
     </div>

@@ -1,4 +1,6 @@
 // One shape that fills its frame, in a box of 100 by 100.
+import type { CSSProperties } from 'react'
+import { readableTextOn } from '../../../../shared/colours.ts'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 
 export const SHAPES = {
@@ -28,6 +30,9 @@ export const CORNERS: Partial<Record<ShapeName, string>> = {
   star: '50,3 61.8,36.3 97,37.2 69,58.6 79,92.3 50,72.4 21,92.3 31,58.6 3,37.2 38.2,36.3',
 }
 export const isOpen = (shape: ShapeName): boolean => shape === 'line' || shape === 'arrow'
+/** The colour of the words on it. */
+export const inkOn = ({ shape, fill }: ShapeContent): CSSProperties | undefined =>
+  isOpen(shape) ? undefined : ({ '--ink': readableTextOn(fill) } as CSSProperties)
 
 const colour = (value: unknown, otherwise: string) => (typeof value === 'string' && /^#[\da-f]{6}$/i.test(value) ? value : otherwise)
 

@@ -10,6 +10,7 @@ import CustomBlockWidget from './CustomBlockWidget.tsx'
 import DiagramWidget from './DiagramWidget.tsx'
 import { fromTemplate, newField, readCustomBlock, readOptions } from './formBlock.ts'
 import ScratchpadWidget from './ScratchpadWidget.tsx'
+import { inkOn, readShape } from './shapes.ts'
 import { eraseAt, outlineOf, readScratchpad, type Stroke } from './strokes.ts'
 
 const widget = (kind: string, content = ''): Widget =>
@@ -51,6 +52,13 @@ test('a quick line reaches the place where the pen was lifted', () => {
   const across = (outlineOf({ points, size: 4 }).match(/-?[\d.]+/g) ?? []).filter((_, at) => at % 2 === 0).map(Number)
   expect(Math.max(...across)).toBeGreaterThanOrEqual(120)
 })
+
+test.each([
+  [{ fill: '#1e1b4b' }, { '--ink': '#ffffff' }],
+  [{ fill: '#fde047' }, { '--ink': '#1c1917' }],
+  // It has no ground of its own.
+  [{ shape: 'line', fill: '#1e1b4b' }, undefined],
+])('the words on a shape %o can be read', (shape, ink) => expect(inkOn(readShape(JSON.stringify(shape)))).toEqual(ink))
 
 test('a stroke is kept once, although the press ends twice, and one undo takes it back', async () => {
   const pad = widget('scratchpad')

@@ -7,7 +7,7 @@ import { dayOf, timeOfDay } from './dates.ts'
 export interface DayFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
   value: number | null
   /** The hour that the chosen day is stored with. */
-  hour: number
+  hour: number | 'end'
   onChange: (time: number | null) => void
 }
 

@@ -2,7 +2,6 @@
 import { type ReactNode, useRef, useState } from 'react'
 import { mergeTexts } from '../../../../shared/mergeTexts.ts'
 import type { Node, NodePatch, NodeStatus } from '../../../../shared/records/node.ts'
-import { DUE_HOUR } from '../../../../shared/workItems/due.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -43,6 +42,8 @@ export function TaskDetailEditor({ task, siblings, subtasks, onPatch, onAddSubta
   const patch = (part: NodePatch, began?: string) => onPatch(task.id, part, began)
   const predecessor = predecessorOf(task, siblings)
   const start = startOf(task, predecessor)
+  // Each digit of a duration counts from the dates that stood there before the first.
+  const dated = useRef(task)
   // A task that is done or lies elsewhere can still be waited for. Without a line of its own the field would read "Nothing".
   const isHidden = !!task.dependsOn && !predecessor
   const hiddenTitle = useNodeStore(({ nodes }) => (isHidden ? nodes.find(({ id }) => id === task.dependsOn)?.title : undefined))
@@ -69,7 +70,7 @@ export function TaskDetailEditor({ task, siblings, subtasks, onPatch, onAddSubta
           />
         </Labelled>
         <Labelled label="Due">
-          <DayField value={task.dueDate} hour={DUE_HOUR} aria-label="Due" onChange={(dueDate) => patch({ dueDate })} />
+          <DayField value={task.dueDate} hour="end" aria-label="Due" onChange={(dueDate) => patch({ dueDate })} />
         </Labelled>
         <Labelled label="Duration">
           <NumberField
@@ -78,8 +79,11 @@ export function TaskDetailEditor({ task, siblings, subtasks, onPatch, onAddSubta
             min={0}
             placeholder="—"
             value={durationOf(start.at, task.dueDate)}
+            onFocus={() => {
+              dated.current = task
+            }}
             onChange={(text) => {
-              const dates = patchForDuration(text, task, predecessor, Date.now())
+              const dates = patchForDuration(text, dated.current, predecessor, Date.now())
               if (dates) void patch(dates)
             }}
           />
@@ -182,10 +186,11 @@ interface NumberFieldProps {
   min?: number
   disabled?: boolean
   tip?: string
+  onFocus?: () => void
   onChange: (text: string) => void
 }
 /** Shows what is typed until it is left, also where the stored number follows at once. */
-function NumberField({ label, unit, value, placeholder, min, disabled, tip, onChange }: NumberFieldProps) {
+function NumberField({ label, unit, value, placeholder, min, disabled, tip, onFocus, onChange }: NumberFieldProps) {
   const [typed, setTyped] = useState<string | null>(null)
   return (
     <span className={styles.number} data-tip={tip}>
@@ -198,6 +203,7 @@ function NumberField({ label, unit, value, placeholder, min, disabled, tip, onCh
         disabled={disabled}
         placeholder={placeholder}
         value={typed ?? value ?? ''}
+        onFocus={onFocus}
         onChange={({ target }) => {
           setTyped(target.value)
           // Half a number, like a lone minus, reports an empty text.

@@ -1,7 +1,6 @@
 // Every planning field of the listed tasks at once.
 import { useState } from 'react'
 import type { Node, NodePatch, NodeStatus } from '../../../../shared/records/node.ts'
-import { DUE_HOUR } from '../../../../shared/workItems/due.ts'
 import { useUnmountFlush } from '../../lib/drafts.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
@@ -78,7 +77,7 @@ function Row({ task, tasks, nodes, subtasks, onPatch, onOpen }: TaskTableProps &
         />
       </td>
       <td>
-        <DayField value={task.dueDate} hour={DUE_HOUR} aria-label={`Due date of “${title}”`} onChange={(dueDate) => patch({ dueDate })} />
+        <DayField value={task.dueDate} hour="end" aria-label={`Due date of “${title}”`} onChange={(dueDate) => patch({ dueDate })} />
       </td>
       <td className={styles.figure}>{durationOf(start.at, task.dueDate) ?? '—'}</td>
       <td className={styles.waits} data-tip={predecessor ? `Waits for ${predecessor.title || '—'}` : 'Waits for nothing'}>

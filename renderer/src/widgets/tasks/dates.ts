@@ -1,6 +1,6 @@
 // Days as the task list shows and stores them: always calendar days where the user is.
 import { formatDay, formatShortWeekday } from '../../../../shared/dates.ts'
-import { calendarDaysBetween } from '../../../../shared/workItems/due.ts'
+import { calendarDaysBetween, endOfDueDay } from '../../../../shared/workItems/due.ts'
 
 export interface DueChip {
   text: string
@@ -25,10 +25,13 @@ export function dayOf(time: number | null): string {
 }
 
 /**
- * The day in a date field at that hour, null for an empty field. Undefined while it is being typed: the field then reports years like 0002.
+ * The day in a date field at that hour, null for an empty field; its end tells the day in other time zones too. Undefined while it is being
+ * typed: the field then reports years like 0002.
  */
-export function timeOfDay(day: string, hour: number): number | null | undefined {
+export function timeOfDay(day: string, hour: number | 'end'): number | null | undefined {
   if (!day) return null
   const [year = 0, month = 1, date = 1] = day.split('-').map(Number)
-  return year < 1900 ? undefined : new Date(year, month - 1, date, hour).getTime()
+  if (year < 1900) return undefined
+  const midnight = new Date(year, month - 1, date)
+  return hour === 'end' ? endOfDueDay(midnight.getTime()) : midnight.setHours(hour)
 }

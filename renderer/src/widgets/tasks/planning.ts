@@ -2,7 +2,7 @@
 
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { Node, NodePatch } from '../../../../shared/records/node.ts'
-import { addDays, calendarDaysBetween, DUE_HOUR } from '../../../../shared/workItems/due.ts'
+import { addDays, calendarDaysBetween, endOfDueDay, startOfDay } from '../../../../shared/workItems/due.ts'
 
 export interface Start {
   at: number | null
@@ -30,8 +30,11 @@ export function durationOf(start: number | null, due: number | null): number | n
 export function patchForDuration(text: string, task: Node, predecessor: Node | undefined, now: number): NodePatch | null {
   const days = text.trim() === '' ? 0 : Number(text)
   if (!Number.isFinite(days) || days < 0 || days > 36_500) return null
-  const base = startOf(task, predecessor).at ?? now
-  const dueDate = new Date(addDays(base, Math.round(days))).setHours(DUE_HOUR, 0, 0, 0)
+  const start = startOf(task, predecessor).at
+  // The day that it is due was chosen and stays; it begins in time for that.
+  if (start === null && task.dueDate !== null) return { plannedStartAt: startOfDay(addDays(task.dueDate, -Math.round(days))) }
+  const base = start ?? now
+  const dueDate = endOfDueDay(addDays(base, Math.round(days)))
   return task.plannedStartAt === null && !predecessor ? { plannedStartAt: base, dueDate } : { dueDate }
 }
 

@@ -1,4 +1,5 @@
 // Reads pasted text as a list of tasks.
+import { beginsWithDate } from '../../../../shared/spokenTime/days.ts'
 
 export interface TaskLine {
   title: string
@@ -12,7 +13,8 @@ const UNTICKED = /^(?:\[\s?\]|[☐□○])\s*/
 /** Null for anything shorter than two tasks: it is text to be pasted as it is. */
 export function parseTaskLines(text: string): TaskLine[] | null {
   const tasks = text.split(/\r\n?|\n/).flatMap((line): TaskLine[] => {
-    const item = line.replace(/\t+/g, ' ').trim().replace(MARKER, '')
+    const words = line.replace(/\t+/g, ' ').trim()
+    const item = beginsWithDate(words) ? words : words.replace(MARKER, '')
     const done = TICKED.test(item)
     const title = item
       .replace(done ? TICKED : UNTICKED, '')

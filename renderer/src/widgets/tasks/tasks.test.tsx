@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Node, NodePatch } from '../../../../shared/records/node.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
-import { dueOnDay } from '../../../../shared/workItems/due.ts'
+import { dueOnDay, endOfDueDay } from '../../../../shared/workItems/due.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { formatDay } from '../../lib/dates.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -110,6 +110,13 @@ test.each<[string, ReturnType<typeof parseTaskLines>]>([
       { title: 'Kiln', done: true },
     ],
   ],
+  [
+    '5. Mai Steuer\n2. Tea',
+    [
+      { title: '5. Mai Steuer', done: false },
+      { title: 'Tea', done: false },
+    ],
+  ],
 ])('%j is read as %j', (text, tasks) => expect(parseTaskLines(text)).toEqual(tasks))
 
 test('days are named as the user counts them', () => {
@@ -118,6 +125,7 @@ test('days are named as the user counts them', () => {
   const pills = [38, 30, 7, -10, -17, -36].map((hours) => duePill(NOW + hours * 3_600_000, NOW)?.text)
   expect(pills).toEqual(['due in 2d', 'due tomorrow', 'due today', 'due today', '1d late', '2d late'])
   expect([timeOfDay('', 12), timeOfDay('0002-03-12', 12), timeOfDay('2026-03-12', 12)]).toEqual([null, undefined, day(12, 12)])
+  expect(timeOfDay('2026-03-12', 'end')).toBe(day(13, 0) - 1000)
 })
 
 test('start and duration follow from the task waited for, in calendar days', () => {
@@ -127,11 +135,32 @@ test('start and duration follow from the task waited for, in calendar days', () 
   expect(start).toEqual({ at: new Date(2026, 9, 24, 17).getTime(), isDerived: true })
   const patch = patchForDuration('3', task, before, NOW)
   // The clocks change in between.
-  expect(patch).toEqual({ dueDate: new Date(2026, 9, 27, 17).getTime() })
+  expect(patch).toEqual({ dueDate: endOfDueDay(new Date(2026, 9, 27).getTime()) })
   expect(durationOf(start.at, patch?.dueDate ?? null)).toBe(3)
   expect(durationOf(day(20), day(12))).toBeNull()
-  expect(patchForDuration('', node('c'), undefined, NOW)).toEqual({ plannedStartAt: NOW, dueDate: day(12) })
+  expect(patchForDuration('', node('c'), undefined, NOW)).toEqual({ plannedStartAt: NOW, dueDate: endOfDueDay(day(12)) })
   expect(patchForDuration('-1', task, before, NOW)).toBeNull()
+})
+
+test('a duration leaves the day alone that a task is due, whatever digits it is typed with', async () => {
+  const due = endOfDueDay(new Date(2026, 9, 30).getTime())
+  let task = node('tax', { dueDate: due })
+  const editor = () => (
+    <TaskDetailEditor
+      task={task}
+      siblings={[]}
+      subtasks={[]}
+      onAddSubtask={vi.fn()}
+      onOpenTask={vi.fn()}
+      onPatch={(_, patch) => {
+        task = { ...task, ...patch }
+        rerender(editor())
+      }}
+    />
+  )
+  const { rerender } = render(editor())
+  await userEvent.type(screen.getByLabelText('Duration'), '12')
+  expect([task.plannedStartAt, task.dueDate]).toEqual([new Date(2026, 9, 18).getTime(), due])
 })
 
 test('a desk lists its own tasks: done last, without subtasks, snoozed ones only among all', () => {

@@ -1,13 +1,13 @@
 // A picture made from a description, kept among the files.
 import { useEffect, useRef, useState } from 'react'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
-import { startSizeFor } from '../../../../shared/widgetSizes.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { pageAddress } from '../../lib/link/pageAddress.ts'
+import { putOnDesk } from '../../lib/services/putOnDesk.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { fileAddressOf } from '../../lib/widgetFrame/fileAddress.ts'
@@ -66,13 +66,8 @@ export default function ImageGenWidget({ widget, inline }: WidgetBodyProps) {
       setBusy(false)
     }
   }
-  const addToDesk = () => {
-    const { taskId, x, y, width } = widget
-    const spot = { x: Math.round(x + width + 24), y, ...startSizeFor('file') }
-    void useWidgetStore
-      .getState()
-      .create({ taskId, kind: 'file', title: made.prompt.slice(0, 60) || 'Generated image', content: made.fileId, ...spot })
-  }
+  const addToDesk = () =>
+    void putOnDesk(widget.taskId, { kind: 'file', title: made.prompt.slice(0, 60) || 'Generated image', content: made.fileId })
   const address = made.fileId && pageAddress(fileAddressOf(made.fileId))
   return (
     <WidgetBodyFrame widget={widget} label="Generate an image" icon="auto_awesome" inline={inline} flush>

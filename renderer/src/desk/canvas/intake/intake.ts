@@ -83,11 +83,10 @@ function takeWanted(): Spot | undefined {
 }
 
 /** A paste is the desk's unless something else has the keyboard, or lies over the desk. */
-function isForDesk(): boolean {
+function isForDesk(focused: EventTarget | null = document.activeElement): boolean {
   const canvas = canvasElement()
   if (!canvas?.isConnected || !canvas.checkVisibility()) return false
-  const focused = document.activeElement
-  if (focused && focused !== document.body && focused !== document.documentElement) {
+  if (focused instanceof Element && focused !== document.body && focused !== document.documentElement) {
     // A press leaves the focus on the button that led here.
     const isPressed = focused.matches('button, a') && !isWalkedTo(focused)
     if (isEditableTarget(focused) || !(isPressed || canvas.contains(focused))) return false
@@ -123,7 +122,7 @@ function onStrayPaste(event: ClipboardEvent) {
 function onFiles(event: Event) {
   const taskId = openDesk()
   const files = filesOfEvent(event)
-  if (event.defaultPrevented || !taskId || !files || !isForDesk()) return
+  if (event.defaultPrevented || !taskId || !files || !isForDesk(event.target)) return
   event.preventDefault()
   const arriving = files.map(({ name, mimeType, bytes }) => ({ name, mimeType, size: bytes.length, read: async () => bytes }))
   void putFilesOnDesk(arriving, taskId, takeWanted()).catch(tellNotSaved)

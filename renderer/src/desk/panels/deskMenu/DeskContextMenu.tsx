@@ -13,6 +13,7 @@ import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { useRelatedDesksStore } from '../../../lib/stores/relatedDesks.ts'
 import { useViewStore } from '../../../lib/view/viewStore.ts'
 import { tellNotSaved } from '../../frame/moveWidgets.ts'
+import { isArrangingBlocked } from '../../menus/arrangeGate.ts'
 import { usePeopleHere, WhoIsHereSection } from './DeskPresenceBar.tsx'
 import styles from './deskMenu.module.css'
 import { personColor } from './presence.ts'
@@ -99,6 +100,8 @@ function MenuOf({ task, close }: { task: Node; close: () => void }) {
     close()
     Promise.resolve(work()).catch(tellNotSaved)
   }
+  /** On a desk where one may only look, the words would go again a moment later. */
+  const edit = (begin: () => void) => () => (isArrangingBlocked('move') ? close() : begin())
   const above = trailOf(task, nodes).slice(0, -1)
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     if (!(event.target instanceof HTMLInputElement)) moveFocus(event, 'button')
@@ -126,9 +129,9 @@ function MenuOf({ task, close }: { task: Node; close: () => void }) {
       {isRenaming ? (
         <RenameField task={task} onDone={() => setRenaming(false)} />
       ) : (
-        <Line icon="edit" label={MENU.rename.label} testid="desk-context-rename" onClick={() => setRenaming(true)} />
+        <Line icon="edit" label={MENU.rename.label} testid="desk-context-rename" onClick={edit(() => setRenaming(true))} />
       )}
-      <Line icon="tune" label="Details…" testid="desk-context-details" onClick={run(() => openNodeDetails({ node: task }))} />
+      <Line icon="tune" label="Details…" testid="desk-context-details" onClick={edit(run(() => openNodeDetails({ node: task })))} />
       {task.kind !== 'folder' && (
         <Line
           icon="hub"

@@ -8,6 +8,7 @@ import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { Dialog } from '../../../lib/kit/Dialog.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { Row } from '../../../lib/kit/Row.tsx'
+import { takeFirst } from '../../../lib/kit/takeFirst.ts'
 import { findWords } from '../../../lib/page/FindField.tsx'
 import { listOpenDesks } from '../../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
@@ -64,6 +65,7 @@ function Desks({ targetTaskId, onPick }: { targetTaskId: string; onPick: (desk: 
         aria-label="Search tasks"
         value={search}
         onChange={(event) => setSearch(event.target.value)}
+        onKeyDown={takeFirst}
       />
       <div className={styles.list}>
         {desks.map((desk) => (

@@ -12,6 +12,8 @@ export const canMoveCards = (groupBy: Grouping) => ['freeform', 'status', 'color
 export async function moveCard(card: Widget, column: BoardColumn, config: BoardConfig, beforeId: string | null = null): Promise<void> {
   const { update } = useWidgetStore.getState()
   const value = column.value ?? null
+  // Put back into its column it stays as it is: a widget without a status stands in the first one, and gets none by that.
+  if (config.groupBy !== 'freeform' && column.items.some(({ id }) => id === card.id)) return
   if (config.groupBy === 'status') return card.status === value ? undefined : update(card.id, { status: value })
   if (config.groupBy === 'color') return (card.color ?? null) === value ? undefined : update(card.id, { color: value })
   if (config.groupBy === 'section') return card.parentSectionId === value ? undefined : changeSection(card, value)

@@ -6,6 +6,7 @@ import { isDrawnCopy } from '../../../lib/pastePayload/clipboardForms.ts'
 import { pictureInFile } from '../../../lib/pastePayload/drawMarkup.ts'
 import { insertBody } from '../../../lib/pastePayload/insertOffer.ts'
 import { hasManyCells, takeOwnCopy, takeOwnInput, textTarget } from '../../../lib/pastePayload/intoText.ts'
+import { keepPlace } from '../../../lib/richText/keepPlace.ts'
 import { picturesIn, storePictures } from '../../../lib/richText/storePictures.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../../lib/services/pastedFiles.ts'
 import { sanitizeHtml } from '../../../lib/services/sanitizeHtml.ts'
@@ -17,6 +18,7 @@ export const isDeskDrop = (data: DataTransfer | null): boolean =>
   !!data?.types.some((type) => type === 'Files' || type.startsWith('application/x-zv'))
 
 async function insertPictures(editor: Editor, files: readonly File[]) {
+  const place = keepPlace(editor)
   const pictures: JSONContent[] = []
   for (const file of files) {
     if (!(await pictureInFile(file))) {
@@ -28,12 +30,8 @@ async function insertPictures(editor: Editor, files: readonly File[]) {
   }
   if (editor.isDestroyed) return tellRefusal(NOT_OPEN)
   // The caret goes behind them: a picture that stays selected is replaced by the next key.
-  if (pictures.length)
-    editor
-      .chain()
-      .focus()
-      .insertContent([...pictures, { type: 'paragraph' }])
-      .run()
+  if (pictures.length) place.insert([...pictures, { type: 'paragraph' }])
+  else place.end()
 }
 
 /** True when the files were taken; everything else is left to the editor. */

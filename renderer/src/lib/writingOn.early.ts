@@ -1,0 +1,1 @@
+export { followPresses } from './writingOn.ts'
