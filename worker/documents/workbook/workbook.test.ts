@@ -123,12 +123,12 @@ test('old days, escapes and long lists of choices come back as they were', async
   expect(sheets).toMatchObject([{ rows, validations: rules, condRules }])
 })
 
-test('times of day leave as they came, also under the format of days', async () => {
-  const times = ['13:30', '36:00', '2024-03-05 14:30']
+test('times of day and years leave as they came, also under the format of days', async () => {
+  const times = ['13:30', '36:00', '1786', '2024-03-05 14:30']
   const days = Object.fromEntries(times.map((_, r) => [`${r},0`, { numFmt: { kind: 'date' as const, pattern: 'YYYY-MM-DD' } }]))
   const sheet = body({ name: 'a', rows: times.map((time) => [time]), formats: days })
   expect(writeCsv(sheet)).toBe(`${times.join('\n')}\n`)
-  expect((await back(sheet)).sheets[0]?.rows.slice(0, 2)).toEqual([['13:30'], ['36:00']])
+  expect((await back(sheet)).sheets[0]?.rows.slice(0, 3)).toEqual([['13:30'], ['36:00'], ['1786']])
 })
 
 test('comma-separated text holds the open tab as it is shown', () => {

@@ -67,7 +67,7 @@ function gesturesOf(session: SheetSession, commands: () => ReadonlyMap<string, E
     onRowHeaderMouseDown: (r, shift) => pressHead(session, 'row', r, shift),
     onColHeaderMouseEnter: (c) => enterHead(session, 'col', c),
     onRowHeaderMouseEnter: (r) => enterHead(session, 'row', r),
-    onHeaderRelease: () => releaseHead(session),
+    onHeaderRelease: (isDone) => releaseHead(session, isDone),
     onHeaderRename: (c, text) =>
       void session.change((sheet) => ({ ...sheet, columns: sheet.columns.with(c, text) }), { run: `header ${session.tab} ${c}` }),
     onHeaderNameEntered(c) {
@@ -109,7 +109,7 @@ function gesturesOf(session: SheetSession, commands: () => ReadonlyMap<string, E
     ...(!readOnly && {
       onFillStart: () => store.setState({ fillPreview: null }),
       onFillMove: (r, c) => store.setState({ fillPreview: fillTarget(session.selection, r, c) }),
-      onFillEnd: () => fillTo(session.state.fillPreview),
+      onFillEnd: (isDone) => fillTo(isDone ? session.state.fillPreview : null),
       onFillToEnd() {
         const source = session.selection
         const end = fillEnd(session.sheet, source, session.cellText)

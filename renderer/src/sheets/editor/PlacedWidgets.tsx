@@ -3,6 +3,7 @@ import { type PointerEvent, useEffect } from 'react'
 import type { PlacedWidget } from '../../../../shared/sheets/body.ts'
 import { readEmbedDisplay, WorkWidgetEmbed } from '../../editorKit/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { cancelByEscape } from '../../lib/kit/cancelByEscape.ts'
 import { widgetName } from '../../lib/widgetKinds.ts'
 import { COLUMN_HEADER, ROW_HEADER } from '../grid/axis.ts'
 import { scaleOf } from '../grid/gridPointer.ts'
@@ -39,9 +40,13 @@ function drag(session: SheetSession, event: PointerEvent, onMove: (dx: number, d
   event.preventDefault()
   const scale = scaleOf(session.scroller.current)
   const run = `widget ${id} ${event.timeStamp}`
-  const move = (now: globalThis.PointerEvent) =>
+  let isMoved = false
+  const move = (now: globalThis.PointerEvent) => {
+    isMoved = true
     change(session, id, onMove((now.clientX - event.clientX) / scale, (now.clientY - event.clientY) / scale), run)
-  const end = () => {
+  }
+  const end = ({ type }: globalThis.PointerEvent) => {
+    if (isMoved && type === 'pointercancel') change(session, id, onMove(0, 0), run)
     removeEventListener('pointermove', move)
     removeEventListener('pointerup', end)
     removeEventListener('pointercancel', end)
@@ -51,6 +56,7 @@ function drag(session: SheetSession, event: PointerEvent, onMove: (dx: number, d
   addEventListener('pointermove', move)
   addEventListener('pointerup', end)
   addEventListener('pointercancel', end)
+  cancelByEscape()
 }
 
 async function noteName(session: SheetSession, widgetId: string): Promise<void> {

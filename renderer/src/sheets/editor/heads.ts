@@ -2,6 +2,7 @@
 import type { PointerEvent } from 'react'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import { bandOrder, insertLines, type Line, moveLines } from '../../../../shared/sheets/structure.ts'
+import { cancelByEscape } from '../../lib/kit/cancelByEscape.ts'
 import { scaleOf } from '../grid/gridPointer.ts'
 import { Painter } from '../grid/painter.ts'
 import { textWidth } from '../grid/textWidth.ts'
@@ -74,10 +75,10 @@ export function enterHead(session: SheetSession, kind: Line, index: number): voi
 }
 
 /** The button is let go: a dragged band lands before the head it is over. */
-export function releaseHead(session: SheetSession): void {
+export function releaseHead(session: SheetSession, isDone = true): void {
   const { headerDrag, body } = session.state
   session.store.setState({ headerDrag: null })
-  if (!headerDrag?.moved) return
+  if (!headerDrag?.moved || !isDone) return
   const { kind, band, over } = headerDrag
   const order = bandOrder(lastOf(session, kind) + 1, band, over)
   if (!order) return
@@ -111,6 +112,7 @@ export function startResize(session: SheetSession, kind: Line, index: number, ev
   addEventListener('pointermove', onMove)
   addEventListener('pointerup', onUp)
   addEventListener('pointercancel', end)
+  cancelByEscape()
 }
 
 const setSize = (session: SheetSession, kind: Line, index: number, size: number) =>

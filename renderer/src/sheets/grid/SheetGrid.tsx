@@ -36,7 +36,7 @@ export interface GridGestures {
   onColHeaderMouseDown: (c: number, shift: boolean) => void
   onColHeaderMouseEnter: (c: number) => void
   /** The button is let go after a press on a head. */
-  onHeaderRelease: () => void
+  onHeaderRelease: (isDone: boolean) => void
   onHeaderRename: (c: number, text: string) => void
   /** What is done next is meant for this column. */
   onHeaderNameEntered: (c: number) => void
@@ -58,7 +58,7 @@ export interface GridGestures {
   onCellContextMenu: (r: number, c: number, x: number, y: number) => void
   onFillStart?: () => void
   onFillMove?: (r: number, c: number) => void
-  onFillEnd?: () => void
+  onFillEnd?: (isDone: boolean) => void
   onFillToEnd?: () => void
   onSetCell: (r: number, c: number, text: string) => void
   onEditValue: (text: string) => void
@@ -146,7 +146,7 @@ export const SheetGrid = memo(function SheetGrid({ gestures, children }: SheetGr
     }
   }, [reveal])
 
-  const follow = (onMove: (place: Cell) => void, onEnd?: () => void) => {
+  const follow = (onMove: (place: Cell) => void, onEnd?: (isDone: boolean) => void) => {
     const element = scrollerRef.current
     if (element) followPointer(element, () => latestGeometry.current, { onMove, ...(onEnd && { onEnd }) })
   }
@@ -175,25 +175,19 @@ export const SheetGrid = memo(function SheetGrid({ gestures, children }: SheetGr
     const column = numberOf(target, 'data-column-head')
     if (column !== null) {
       gestures.onColHeaderMouseDown(column, shiftKey)
-      return follow(
-        ({ c }) => gestures.onColHeaderMouseEnter(c),
-        () => gestures.onHeaderRelease(),
-      )
+      return follow(({ c }) => gestures.onColHeaderMouseEnter(c), gestures.onHeaderRelease)
     }
     const row = numberOf(target, 'data-row-head')
     if (row !== null) {
       gestures.onRowHeaderMouseDown(row, shiftKey)
-      return follow(
-        ({ r }) => gestures.onRowHeaderMouseEnter(r),
-        () => gestures.onHeaderRelease(),
-      )
+      return follow(({ r }) => gestures.onRowHeaderMouseEnter(r), gestures.onHeaderRelease)
     }
     if (target.closest('[data-select-all]')) return gestures.onSelectAll()
     if (target.closest('[data-fill-handle]')) {
       gestures.onFillStart?.()
       return follow(
         ({ r, c }) => gestures.onFillMove?.(r, c),
-        () => gestures.onFillEnd?.(),
+        (isDone) => gestures.onFillEnd?.(isDone),
       )
     }
     if (target.closest('[data-choices]')) return

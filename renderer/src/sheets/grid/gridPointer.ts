@@ -1,4 +1,5 @@
 // From the pointer to the cell below it, and on while a button is held: near an edge the sheet scrolls.
+import { cancelByEscape } from '../../lib/kit/cancelByEscape.ts'
 import { type Axis, COLUMN_HEADER, ROW_HEADER } from './axis.ts'
 import type { Cell } from './types.ts'
 
@@ -33,11 +34,11 @@ export function placeAt(scroller: HTMLElement, geometry: GridGeometry, clientX: 
 
 const EDGE = 16
 
-/** Tells every cell that the pointer comes to until the button is let go. */
+/** Tells every cell that the pointer comes to until the button is let go. `onEnd` hears false when the drag was called off. */
 export function followPointer(
   scroller: HTMLElement,
   geometry: () => GridGeometry,
-  { onMove, onEnd }: { onMove: (place: GridPlace) => void; onEnd?: () => void },
+  { onMove, onEnd }: { onMove: (place: GridPlace) => void; onEnd?: (isDone: boolean) => void },
 ): void {
   let point: { x: number; y: number } | null = null
   let frame = 0
@@ -69,14 +70,16 @@ export function followPointer(
     look()
     frame ||= requestAnimationFrame(scroll)
   }
-  const end = () => {
+  const end = ({ type }: PointerEvent) => {
     cancelAnimationFrame(frame)
     removeEventListener('pointermove', move)
     removeEventListener('pointerup', end)
     removeEventListener('pointercancel', end)
-    onEnd?.()
+    onEnd?.(type === 'pointerup')
   }
   addEventListener('pointermove', move)
   addEventListener('pointerup', end)
   addEventListener('pointercancel', end)
+  // Where cells are only chosen, the key belongs to the sheet.
+  if (onEnd) cancelByEscape()
 }

@@ -81,7 +81,7 @@ export function ChoiceList({ anchor, label, onClose, typed, onUnknown, head, emp
   // biome-ignore lint/correctness/useExhaustiveDependencies: when it opens, and when a field above has given way to its rows
   useEffect(() => {
     const own = list.current
-    if (!own || own.parentElement?.querySelector('input')) return
+    if (!own || own.parentElement?.querySelector('input')) return endWord
     if (typed?.trim()) word.current.text = typed.trim()
     const chosen = own.querySelector<HTMLElement>('[aria-checked=true]') ?? own.querySelector<HTMLElement>(ROWS)
     // With no such row none is chosen: Enter would take another one.

@@ -204,7 +204,7 @@ test('names typed one after the other into a list of several are chosen each for
   expect(commits).toEqual([['Basic'], ['Basic', 'Radio']])
 })
 
-/** A cell whose column takes new options. */
+/** A cell whose column takes new options, opened by the first letter of one. */
 function NamingCell({ commits, onDone }: { commits: unknown[]; onDone: () => void }) {
   const [options, setOptions] = useState([{ id: 'b', label: 'Basic' }])
   const [value, setValue] = useState<unknown>([])
@@ -215,7 +215,7 @@ function NamingCell({ commits, onDone }: { commits: unknown[]; onDone: () => voi
     setValue(next)
   }
   const def = { id: 'f', type: 'multi-select' as const, label: 'Field', config: { options } }
-  return <FieldEditor def={def} value={value} variant="cell" autoFocus takesOptions onCommit={commit} onDone={onDone} />
+  return <FieldEditor def={def} value={value} variant="cell" autoFocus typed="P" takesOptions onCommit={commit} onDone={onDone} />
 }
 
 test('a name that is new to a list of several leaves it open for the next one, as a known name does', async () => {
@@ -223,7 +223,7 @@ test('a name that is new to a list of several leaves it open for the next one, a
   const done = vi.fn()
   render(<NamingCell commits={commits} onDone={done} />)
   const user = userEvent.setup()
-  await user.keyboard('Pump{Enter}Basic{Enter}Radio{Enter}')
+  await user.keyboard('ump{Enter}Basic{Enter}Radio{Enter}')
   expect([commits.at(-1), done.mock.calls.length]).toEqual([['Pump', 'Basic', 'Radio'], 0])
   await user.keyboard('{Enter}')
   expect([commits.length, done.mock.calls.length]).toEqual([3, 1])

@@ -21,16 +21,20 @@ const noRows: readonly TableRow[] = []
 const SEARCHED_FROM = 12
 const MOST_SHOWN = 100
 
+/** With what is loaded already it costs nothing. */
+export function loadRelatedTable(tableId: string): void {
+  const { ensureTableLoaded, ensureRowsLoaded } = useTableStore.getState()
+  ensureTableLoaded(tableId)
+    .then((found) => found && ensureRowsLoaded(tableId))
+    .catch((error) => console.warn('[tables] a related table could not be read', error))
+}
+
 /** The table that a relation leads to, loaded when somebody looks. */
 export function useRelatedTable(tableId: string | null | undefined): { table: Table | undefined; rows: readonly TableRow[] } {
   const table = useTableStore(({ tables }) => (tableId ? tables[tableId] : undefined))
   const rows = useTableStore((state) => (tableId ? state.rows[tableId] : undefined)) ?? noRows
   useEffect(() => {
-    if (!tableId) return
-    const { ensureTableLoaded, ensureRowsLoaded } = useTableStore.getState()
-    ensureTableLoaded(tableId)
-      .then((found) => found && ensureRowsLoaded(tableId))
-      .catch((error) => console.warn('[tables] a related table could not be read', error))
+    if (tableId) loadRelatedTable(tableId)
   }, [tableId])
   return { table, rows }
 }

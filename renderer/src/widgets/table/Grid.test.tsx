@@ -97,6 +97,20 @@ test('a name pasted into a linked column links the record, unless two have that 
   expect(write).toHaveBeenCalledTimes(1)
 })
 
+test('a name typed into a column of links finds its record, also where nothing is linked yet', async () => {
+  const people = { ...table, id: 'guests', schema: { columns: [{ id: 'name', type: 'text-short', label: 'Name', config: {} }] } } as Table
+  const who = { id: 'who', type: 'relation', label: 'Who', config: { tableId: 'guests' } }
+  const commitCell = vi.fn()
+  show([{ ...costs[0], cells: {} } as unknown as TableRow], { ...table, schema: { columns: [who] } } as unknown as Table, commitCell)
+  const listRows = vi.fn(() => [{ id: 'ada', tableId: 'guests', cells: { name: 'Ada' } }] as unknown as TableRow[])
+  answerCalls({ tables: { get: () => people, listRows } })
+  act(() => screen.getByRole('grid').focus())
+  await userEvent.keyboard('{ArrowDown}')
+  await vi.waitFor(() => expect(useTableStore.getState().rows.guests).toBeTruthy())
+  await userEvent.keyboard('Ada{Tab}')
+  expect(commitCell.mock.calls).toEqual([['r1', 'who', ['ada']]])
+})
+
 test('files that become texts keep their names, also in rows that nobody has seen', async () => {
   const linked = { ...table, schema: { columns: [{ id: 'f', type: 'attachment', label: 'Bills', config: {} }] } } as unknown as Table
   const rows = Array.from({ length: 60 }, (_, at) => ({ ...costs[0], id: `r${at}`, cells: { f: [`bill${at}`] } }) as unknown as TableRow)
@@ -228,8 +242,12 @@ test('Enter from an empty last cell goes on below, and never back to the first w
   const press = (...keys: string[]) => {
     for (const key of keys) fireEvent.keyDown(screen.queryByRole('textbox') ?? screen.getByRole('grid'), { key })
   }
-  press('Enter', 'A', 'Tab', 'Enter', 'Enter')
+  press('Enter', 'A', 'Tab', 'Enter')
+  screen.getByRole('grid').scrollLeft = 90
+  press('Enter')
   expect(write).toHaveBeenCalledExactlyOnceWith({ create: [{}] }, 'Add row')
+  // What is typed next is seen from its first letter on.
+  expect(screen.getByRole('grid').scrollLeft).toBe(0)
   press('B', 'Escape')
   expect(commitCell.mock.calls.map(([id, column, text]) => [id, column, text])).toEqual([['r1', 'Name', 'A']])
 })

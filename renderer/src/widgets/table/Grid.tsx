@@ -16,6 +16,7 @@ import { hasDocumentDrag, readDocumentDragPayload } from '../../lib/services/dra
 import type { ChangeOptions, TableEdit } from '../../lib/stores/tables.ts'
 import { attachmentIds } from '../fields/attachmentDrop.ts'
 import { readFileRecords } from '../fields/fileRecords.ts'
+import { loadRelatedTable } from '../fields/relations.tsx'
 import { readRecordNames, shownName } from '../fields/shownNames.ts'
 import { AddColumnMenu, ColumnHeader } from './ColumnHeader.tsx'
 import { addColumn, hasTimes, newColumn, removeColumn, renameColumn, retypeColumn, setColumnConfig } from './columnEdits.ts'
@@ -82,6 +83,12 @@ export function Grid(props: GridProps) {
   useEffect(() => {
     if (activeId) onChooseRow?.(activeId)
   }, [activeId])
+  const isIn = !!active
+  // A name typed into a column of links needs its records with the first letter.
+  useEffect(() => {
+    if (isIn && editable)
+      for (const { type, config } of columns) if (type === 'relation' && config.tableId) loadRelatedTable(config.tableId)
+  }, [isIn, editable, columns])
   const geometry = useGridGeometry({ scroller, columns, rowCount: allRows.length, lineOfRow, config, setViewConfig, editable })
   const { rowHeight, boxOf } = geometry
   const latest = useRef({ rows, geometry, selection })
@@ -241,6 +248,8 @@ export function Grid(props: GridProps) {
     if (arranged.groups) return addAmong(c, {}, false)
     selection.select({ r: rows.length, c })
     const grid = scroller.current
+    // Only sideways: the row itself is still to come.
+    if (rows.length) geometry.scrollTo({ r: rows.length - 1, c })
     const [row] = await write({ create: [{}] }, 'Add row')
     if (!row) return leaveUnsaved()
     requestAnimationFrame(() => {

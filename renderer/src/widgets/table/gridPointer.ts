@@ -1,5 +1,6 @@
 // What the pointer does on the cells: it chooses them, opens them at the second press, and drags the fill handle.
 import type { PointerEvent } from 'react'
+import { cancelByEscape } from '../../lib/kit/cancelByEscape.ts'
 import { cellOf, followCells } from './pointerCells.ts'
 import { type Cell, type fillTarget, isSingle, type Range } from './ranges.ts'
 import type { GridSelection } from './useGridSelection.ts'
@@ -61,9 +62,10 @@ export function dragFillHandle(
       wanted = find(cell)
       show(wanted?.target ?? null)
     },
-    () => {
+    (isDone) => {
       show(null)
-      if (wanted) fill(wanted)
+      if (wanted && isDone) fill(wanted)
     },
   )
+  cancelByEscape()
 }

@@ -10,8 +10,8 @@ export function cellOf(target: EventTarget | null, grid: Element): Cell | null {
   return element && grid.contains(element) && r !== undefined && c !== undefined ? { r, c } : null
 }
 
-/** Calls `onCell` with each cell that the pointer comes to while it is held. Near an edge the grid scrolls. */
-export function followCells(grid: HTMLElement, onCell: (cell: Cell) => void, onEnd: () => void): () => void {
+/** Calls `onCell` with each cell that the pointer comes to while it is held. Near an edge the grid scrolls. `onEnd` hears false when it was called off. */
+export function followCells(grid: HTMLElement, onCell: (cell: Cell) => void, onEnd: (isDone: boolean) => void): () => void {
   let last = ''
   let point = { x: 0, y: 0 }
   let frame = 0
@@ -42,9 +42,9 @@ export function followCells(grid: HTMLElement, onCell: (cell: Cell) => void, onE
     removeEventListener('pointerup', onUp)
     removeEventListener('pointercancel', onUp)
   }
-  const onUp = () => {
+  const onUp = ({ type }: PointerEvent) => {
     end()
-    onEnd()
+    onEnd(type === 'pointerup')
   }
   addEventListener('pointermove', onMove)
   addEventListener('pointerup', onUp)

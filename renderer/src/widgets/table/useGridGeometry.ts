@@ -1,6 +1,7 @@
 // Where rows, columns and ranges of cells lie in the grid, and how wide the user makes its columns.
 import { type PointerEvent, type RefObject, useLayoutEffect, useState } from 'react'
 import type { TableColumn } from '../../../../shared/records/table.ts'
+import { cancelByEscape } from '../../lib/kit/cancelByEscape.ts'
 import { fitColumns, LEAST_WIDTH } from './columnWidths.ts'
 import type { Cell, Range } from './ranges.ts'
 import type { TableViewConfig } from './types.ts'
@@ -80,16 +81,17 @@ export function useGridGeometry({ scroller, columns, rowCount, lineOfRow, config
         next = Math.max(LEAST_WIDTH, Math.round(width + (clientX - from) / scale))
         setResized({ [id]: next })
       }
-      const onEnd = () => {
+      const onEnd = ({ type }: globalThis.PointerEvent) => {
         removeEventListener('pointermove', onMove)
         removeEventListener('pointerup', onEnd)
         removeEventListener('pointercancel', onEnd)
         setResized({})
-        if (next !== width) setViewConfig({ ...config, widths: { ...config.widths, [id]: next } })
+        if (next !== width && type === 'pointerup') setViewConfig({ ...config, widths: { ...config.widths, [id]: next } })
       }
       addEventListener('pointermove', onMove)
       addEventListener('pointerup', onEnd)
       addEventListener('pointercancel', onEnd)
+      cancelByEscape()
     },
   }
 }

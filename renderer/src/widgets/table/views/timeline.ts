@@ -4,6 +4,9 @@ import { dateOf } from './columns.ts'
 
 const DAY = 86_400_000
 const MOST_TICKS = 24
+/** Over a longer time only every so many months are named, at most so many of them. */
+const STEPS = [3, 6, 12, 24, 60, 120, 240, 600, 1200, 12_000]
+const MOST_LONG_TICKS = 12
 
 export interface Bar {
   row: TableRow
@@ -15,6 +18,12 @@ export interface Timeline {
   /** Percent of the whole width. */
   at(time: number): number
   ticks: { time: number; left: number; width: number }[]
+}
+
+/** Counted from the year 0 on. */
+function monthOf(time: number): number {
+  const date = new Date(time)
+  return date.getFullYear() * 12 + date.getMonth()
 }
 
 /** Null when no row has both dates. */
@@ -31,11 +40,13 @@ export function layTimeline(rows: readonly TableRow[], start: TableColumn, end: 
   const from = first - 0.05 * span
   const at = (time: number) => ((time - from) / (1.1 * span)) * 100
 
-  const begin = new Date(from)
+  const begin = monthOf(from)
+  const length = monthOf(from + 1.1 * span) - begin
+  const step = length < MOST_TICKS ? 1 : (STEPS.find((one) => length <= one * MOST_LONG_TICKS) ?? 120_000)
   const months: number[] = []
-  for (let month = 0; month < MOST_TICKS; month++) {
-    const time = new Date(begin.getFullYear(), begin.getMonth() + month, 1).getTime()
-    if (at(time) >= 99) break
+  for (let month = Math.ceil(begin / step) * step; ; month += step) {
+    const time = new Date(2000, month % 12, 1).setFullYear(Math.floor(month / 12))
+    if (!(at(time) < 99)) break
     months.push(time)
   }
   const ticks = months.map((time, index) => {

@@ -125,3 +125,18 @@ test('a bar runs from the earlier date to the later one, on an axis of at least 
   expect(moment?.at((bar?.start ?? 0) + 86_400_000)).toBeCloseTo(95.45, 1)
   expect(layTimeline([row('b', { from: day(3) })], from, to)).toBeNull()
 })
+
+test('the axis of a timeline is named up to its end, however long it is', () => {
+  const [, , from, to] = columns as [TableColumn, TableColumn, TableColumn, TableColumn]
+  for (const [first, last, most] of [
+    ['2027-01-04', '2027-12-20', 24],
+    ['2025-01-03', '2028-12-31', 17],
+    ['1790-03-12', '2027-01-02', 12],
+    ['1790-03-12', '9999-12-31', 12],
+  ] as const) {
+    const ticks = layTimeline([row('a', { from: Date.parse(first), to: Date.parse(last) })], from, to)?.ticks ?? []
+    expect(ticks.length).toBeLessThanOrEqual(most)
+    expect(ticks.at(-1)?.left).toBeGreaterThan(75)
+    expect(Math.min(...ticks.slice(1, -1).map(({ width }) => width))).toBeGreaterThan(4)
+  }
+})
