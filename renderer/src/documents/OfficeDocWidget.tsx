@@ -7,6 +7,7 @@ import { DocumentHost } from '../lib/documents/newerBody.ts'
 import { EmptyState } from '../lib/kit/EmptyState.tsx'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import type { WidgetBodyProps } from '../lib/widgetBodies.ts'
+import { isEditableTarget } from '../lib/widgetFrame/bodyHelpers.ts'
 import { usePresentation } from '../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { DocumentConflictBanner } from './DocumentConflictBanner.tsx'
@@ -15,8 +16,8 @@ import styles from './OfficeDocWidget.module.css'
 import { IN_TRASH, useHostedDocument } from './useHostedDocument.ts'
 
 const docTypeOf = (kind: string): DocType => DOC_TYPES.find((type) => type === kind) ?? 'doc'
-/** The desk's own menu must not open over an editor. */
-const keepMenu = (event: MouseEvent) => event.stopPropagation()
+/** The desk's own menu must not open over an editor; the menu for words does, as in the editor's own screen. */
+const keepMenu = (event: MouseEvent) => isEditableTarget(event.target) || event.stopPropagation()
 
 export function OfficeDocWidget({ widget, inline }: WidgetBodyProps) {
   const docType = docTypeOf(widget.kind)

@@ -11,6 +11,7 @@ import { openMenu } from '../lib/menu/openMenu.ts'
 import { searchEverything } from '../lib/services/commandPalette.ts'
 import type { ViewKinds } from '../lib/view/views.ts'
 import { isEditableTarget } from '../lib/widgetFrame/bodyHelpers.ts'
+import { isWritingOn } from '../lib/writingOn.ts'
 import { attempt, entryMenu, openEntry, trashEntries } from './actions.ts'
 import { FilingDialog, TagsDialog } from './dialogs.tsx'
 import { hasFilesDrag } from './drag/drag.ts'
@@ -78,12 +79,14 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
   const newFolder = () =>
     typeIntoNext(async () => {
       const folder = await store.createFolder('New folder')
+      // Showing it ends a search, and whoever went on writes in that.
+      if (isWritingOn()) return
       await showEntry(folder)
       setRenaming(folder.id)
     })
   /** What was added lies in the folder, and would not be seen in the Trash or among what was looked for. */
   const showAdded = async (adding: Promise<unknown>) => {
-    if (!(await adding)) return
+    if (!(await adding) || isWritingOn()) return
     setInTrash(false)
     setTypeFilter('all')
     if (!isFolder) await showFolder(currentFolder())

@@ -12,6 +12,7 @@ import { openShareDialog } from '../lib/services/shareDialog.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { useOrgStore } from '../lib/stores/organisations.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
+import { openWhenReady } from '../lib/view/openWhenReady.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { confirmTrashWidgetFile } from '../lib/widgetRemoval/removeWidgets.ts'
 import { addEntriesFromFiles } from './drop/place.ts'
@@ -67,13 +68,15 @@ export const addToDesk = (entries: readonly FileEntry[]): void => {
 
 async function collaborate({ id, name }: FileEntry) {
   const { sessionToken } = useAccountStore.getState()
+  // Its files are sent first.
+  const ready = openWhenReady()
   const shared = sessionToken && (await shareFolderLive(id, name, sessionToken))
   if (!shared) return showNotice({ text: `“${name}” could not be shared live. Nothing was changed.`, icon: 'error' })
   if (shared.filesFailed) {
     const count = `${shared.filesFailed} ${shared.filesFailed === 1 ? 'file' : 'files'}`
     showNotice({ text: `${count} could not be uploaded. Others see the name only.`, icon: 'warning' }, 10_000)
   }
-  useViewStore.getState().goLiveFolder(shared.liveId)
+  ready(`“${name}” is shared live.`, () => useViewStore.getState().goLiveFolder(shared.liveId))
 }
 
 async function exportWidget(docId: string) {

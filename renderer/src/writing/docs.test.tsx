@@ -486,7 +486,7 @@ test('contents leave out what is suggested to go', () => {
   const content = '<h2><del class="tc-delete">Money</del><ins class="tc-insert">Accounts</ins></h2>'
   editor.chain().insertContent(content).insertTableOfContents().run()
   expect(marked(editor)).toBe('Money[-]|Accounts[+]')
-  expect(editor.getJSON().content.find(({ type }) => type === 'tableOfContents')?.attrs).toEqual({
+  expect(editor.getJSON().content.find(({ type }) => type === 'tableOfContents')?.attrs).toMatchObject({
     items: [{ level: 2, text: 'Accounts' }],
   })
 })
@@ -559,6 +559,25 @@ test('comments keep to their words', () => {
   ])
   editor.commands.insertContentAt(1, 'Now ')
   expect(commentRanges(editor.state).get('narrow')).toEqual({ from: 9, to: 14 })
+})
+
+test('a comment is about all of its words again when a part of them comes back', () => {
+  const editor = write('It takes three days', 'and costs more')
+  editor.commands.setCommentRanges([{ id: 'one', from: 10, to: 31, state: 'open' }])
+  const words = () => {
+    const { from, to } = commentRanges(editor.state).get('one') ?? { from: 0, to: 0 }
+    return editor.state.doc.textBetween(from, to, '|')
+  }
+  const whole = words()
+  editor.commands.deleteRange({ from: 16, to: 26 })
+  expect(words()).toBe('three costs')
+  // As the editor does after each pause.
+  editor.commands.setCommentRanges([{ id: 'one', ...(commentRanges(editor.state).get('one') ?? { from: 0, to: 0 }), state: 'open' }])
+  editor.commands.undo()
+  expect(words()).toBe(whole)
+  editor.commands.setSuggesting(true)
+  editor.commands.deleteRange({ from: 16, to: 26 })
+  expect(words()).toBe(whole)
 })
 
 test('a comment finds its words again after the text has changed, and knows the right ones among equals', () => {

@@ -1,6 +1,5 @@
 // Thousands of cells come into a text as a sheet of their own, which is shown where they were pasted: as a table of the text they would
 // hold up every key.
-
 import type { Editor } from '@tiptap/core'
 import type { ClipboardForm } from '../../../shared/interchange/forms.ts'
 import { looksTabular, splitTextRows } from '../../../shared/interchange/textRows.ts'

@@ -7,6 +7,7 @@ import { askForText } from '../lib/prompt/prompts.ts'
 import { keepPlace } from '../lib/richText/keepPlace.ts'
 import { showPicture } from '../lib/richText/showPicture.ts'
 import { picturesIn, storePictures } from '../lib/richText/storePictures.ts'
+import { isWritingOn } from '../lib/writingOn.ts'
 
 const isPicture = (file: File) => file.type.startsWith('image/')
 
@@ -44,7 +45,7 @@ export async function insertPictures(editor: Editor, files: readonly File[], at?
     place.end()
     editor.chain().focus().insertContentAt(besideWords(editor, at), content).run()
   }
-  showPicture(editor, String(pictures.at(-1)?.attrs?.src))
+  if (!isWritingOn()) showPicture(editor, String(pictures.at(-1)?.attrs?.src))
 }
 
 /** True when the data held pictures and nothing to read; the editor takes everything else itself. */

@@ -4,7 +4,7 @@ import type { Node } from '@tiptap/pm/model'
 export function hasTrackedMarks(doc: Node): boolean {
   let found = false
   doc.descendants((node) => {
-    found ||= node.marks.some(({ type }) => type.name === 'insertion' || type.name === 'deletion')
+    found ||= node.attrs.added === true || node.marks.some(({ type }) => type.name === 'insertion' || type.name === 'deletion')
     return !found
   })
   return found

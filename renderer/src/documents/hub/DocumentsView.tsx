@@ -1,5 +1,4 @@
 // The Documents screen: begin something, or go on with what was written last.
-
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import type { DocType, DocumentMeta } from '../../../../shared/records/document.ts'
 import { AiMark, RequestSources, tellWhatToCheck, useRequestSources } from '../../aiRuntime/index.ts'
@@ -99,8 +98,8 @@ export default function DocumentsView({ kind: given = 'doc', app }: { kind?: Doc
       if (!answer.ok) return answer.needsApiKey ? NEEDS_KEY : answer.error || 'Could not create that.'
       setPrompt(spent(prompt, ''))
       setAudience(spent(audience, ''))
-      ready('What you asked the AI to write is in your documents.', () => open(answer.id))
       tellWhatToCheck('office', askedAt)
+      ready('What you asked the AI to write is in your documents.', () => open(answer.id))
       return null
     }, 'Could not create that.')
   const createBlank = (docType: DocType) =>

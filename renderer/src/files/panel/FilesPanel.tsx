@@ -14,6 +14,7 @@ import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useFilesPanelStore } from '../../lib/stores/filesPanel.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
+import { isWritingOn } from '../../lib/writingOn.ts'
 import { addToDesk, attempt, entryMenu, openEntry, trashEntries } from '../actions.ts'
 import { TagsDialog } from '../dialogs.tsx'
 import { hasFilesDrag } from '../drag/drag.ts'
@@ -80,6 +81,7 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
       clearSearch()
       const folder = await store.createFolder('New folder', currentFolder())
       await refresh()
+      if (isWritingOn()) return
       select(folder.id)
       setRenaming(folder.id)
     })

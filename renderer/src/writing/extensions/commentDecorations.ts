@@ -5,7 +5,7 @@ import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import type { CommentAnchor } from '../../../../shared/liveDocuments/commentAnchors.ts'
-import { commentTextIndex, makeCommentAnchor, placeWithin } from '../comments/anchors.ts'
+import { commentTextIndex, makeCommentAnchor, placeWithin, type TextIndex } from '../comments/anchors.ts'
 
 export interface CommentRange {
   id: string
@@ -26,6 +26,8 @@ interface Marked {
   set: DecorationSet
   /** Comments whose words are not there just now, by their ids. */
   gone: ReadonlyMap<string, CommentAnchor>
+  /** What comments were about before a part of it was taken away, by their ids. */
+  whole: ReadonlyMap<string, CommentAnchor>
 }
 const key = new PluginKey<Marked>('zvCommentDecorations')
 const META = 'zvSetCommentRanges'
@@ -64,29 +66,50 @@ function* insertedBy({ mapping }: Transaction): Generator<{ from: number; to: nu
   }
 }
 
-function follow(transaction: Transaction, { set, gone }: Marked): Marked {
-  let isLost = false
-  let next = set.map(transaction.mapping, transaction.doc, {
-    onRemove() {
-      isLost = true
-    },
+const takesAway = ({ mapping }: Transaction) =>
+  mapping.maps.some((map) => {
+    let takes = false
+    map.forEach((from, to) => {
+      takes ||= to > from
+    })
+    return takes
   })
-  if (!isLost && !gone.size) return { set: next, gone }
+
+function follow(transaction: Transaction, { set, gone, whole }: Marked): Marked {
+  let next = set.map(transaction.mapping, transaction.doc)
+  const isCut = takesAway(transaction)
+  if (!isCut && !gone.size && !whole.size) return { set: next, gone, whole }
   const still = new Map(gone)
-  if (isLost) {
-    const before = commentTextIndex(transaction.before)
-    const left = rangesOf(next)
-    for (const [id, { from, to }] of rangesOf(set)) if (!left.has(id)) still.set(id, makeCommentAnchor(before, from, to))
+  const parted = new Map(whole)
+  const left = rangesOf(next)
+  let before: TextIndex | undefined
+  for (const [id, { from, to }] of isCut ? rangesOf(set) : []) {
+    const now = left.get(id)
+    if (now && (now.to - now.from >= to - from || parted.has(id))) continue
+    before ??= commentTextIndex(transaction.before)
+    const anchor = makeCommentAnchor(before, from, to)
+    if (now) parted.set(id, anchor)
+    else still.set(id, anchor)
   }
-  const inserted = [...insertedBy(transaction)].filter(({ from, to }) => to - from > 1)
-  const index = inserted.length ? commentTextIndex(transaction.doc) : null
+  const inserted = [...insertedBy(transaction)]
+  const index = inserted.length && (still.size || parted.size) ? commentTextIndex(transaction.doc) : null
   for (const [id, anchor] of still) {
-    const place = index && inserted.map((range) => placeWithin(index, anchor, range)).find((found) => found !== null)
+    const place = index && inserted.map((range) => range.to - range.from > 1 && placeWithin(index, anchor, range)).find((found) => !!found)
     if (!place) continue
     still.delete(id)
     next = next.add(transaction.doc, [markOf({ id, ...place })])
   }
-  return { set: next, gone: still }
+  for (const [id, anchor] of parted) {
+    const own = left.get(id)
+    const beside = own && inserted.find(({ from, to }) => from <= own.to && to >= own.from)
+    const place = index && beside && placeWithin(index, anchor, { from: Math.min(own.from, beside.from), to: Math.max(own.to, beside.to) })
+    if (!place) continue
+    parted.delete(id)
+    next = next
+      .remove(next.find(undefined, undefined, ({ commentId }) => commentId === id))
+      .add(transaction.doc, [markOf({ id, ...place })])
+  }
+  return { set: next, gone: still, whole: parted }
 }
 
 export const commentDecorations = Extension.create({
@@ -103,12 +126,12 @@ export const commentDecorations = Extension.create({
     new Plugin<Marked>({
       key,
       state: {
-        init: () => ({ set: DecorationSet.empty, gone: new Map() }),
+        init: () => ({ set: DecorationSet.empty, gone: new Map(), whole: new Map() }),
         apply(transaction, before) {
           const ranges = transaction.getMeta(META) as readonly CommentRange[] | undefined
           if (!ranges) return transaction.docChanged ? follow(transaction, before) : before
           const gone = new Map([...before.gone].filter(([id]) => !ranges.some((range) => range.id === id)))
-          return { set: buildCommentDecorations(transaction.doc, ranges), gone }
+          return { set: buildCommentDecorations(transaction.doc, ranges), gone, whole: before.whole }
         },
       },
       props: { decorations: (state) => key.getState(state)?.set },

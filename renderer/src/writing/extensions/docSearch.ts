@@ -5,7 +5,7 @@ import { type EditorState, NodeSelection, Plugin, PluginKey, TextSelection, type
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { findTextMatches, type SearchOptions, type TextMatch } from '../../../../shared/findText.ts'
 import { textOfShownSnippet } from '../../snippets/index.ts'
-import { keepsNote } from './trackChanges.ts'
+import { keepsCode, keepsNote } from './trackChanges.ts'
 
 export interface SearchState {
   query: string
@@ -119,9 +119,9 @@ function placeInNote(state: EditorState, { to, note }: Match): TextMatch | null 
   return note && empty && from === to ? (key.getState(state)?.inNote ?? null) : null
 }
 
-/** While changes are suggested, most footnotes stay as they are. */
+/** While changes are suggested, most footnotes stay as they are, and code. */
 const canReplace = (editor: Pick<Editor, 'storage'>, doc: Node, { from, isLive, note }: Match) =>
-  !isLive && !(note && keepsNote(editor, doc.nodeAt(from)))
+  !isLive && !(note ? keepsNote(editor, doc.nodeAt(from)) : keepsCode(editor, doc.resolve(from).parent))
 
 function replace(tr: Transaction, { from, to, note }: Match, text: string): void {
   if (!note) {
@@ -246,10 +246,10 @@ export function getSearchPosition({ state }: Pick<Editor, 'state'>): { count: nu
   return { count: matches.length, index: index + 1 }
 }
 
-/** How many matches stand in footnotes that cannot be changed now. */
+/** How many matches stand in footnotes and code that cannot be changed now. */
 export const countKeptInNotes = (editor: Pick<Editor, 'state' | 'storage'>): number =>
   editor.storage.trackChanges.active
-    ? matchesOf(editor.state).filter((match) => match.note && !canReplace(editor, editor.state.doc, match)).length
+    ? matchesOf(editor.state).filter((match) => !match.isLive && !canReplace(editor, editor.state.doc, match)).length
     : 0
 
 const AROUND = 32

@@ -1,9 +1,20 @@
 // Suggesting: what is written is marked as new, and what is taken away stays, struck through, until somebody decides.
 import { type Editor, Extension } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
-import { Fragment, type Mark, type MarkType, type Node, Slice } from '@tiptap/pm/model'
+import { Fragment, type Mark, type MarkType, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, TextSelection, type Transaction } from '@tiptap/pm/state'
-import { AddMarkStep, canJoin, RemoveMarkStep, ReplaceAroundStep, type Step } from '@tiptap/pm/transform'
+import { removeColumn, TableMap, type TableRect } from '@tiptap/pm/tables'
+import {
+  AddMarkStep,
+  AttrStep,
+  canJoin,
+  Mapping,
+  RemoveMarkStep,
+  ReplaceAroundStep,
+  ReplaceStep,
+  type Step,
+  Transform,
+} from '@tiptap/pm/transform'
 import type { EditorView } from '@tiptap/pm/view'
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
@@ -41,32 +52,44 @@ const key = new PluginKey('trackChanges')
 /** What one person changes side by side within this time is one change: a mark for each letter would cut every word into pieces. */
 const ONE_CHANGE = 60_000
 
+let latest = 0
+/** No two are alike: what carries the same mark on two lines was changed as one. */
 function stamp(type: MarkType, { author, color }: TrackUser, doc: Node, from: number, to: number): Mark {
   const now = Date.now()
   for (const node of [doc.resolve(from).nodeBefore, doc.resolve(to).nodeAfter]) {
     const mark = node && type.isInSet(node.marks)
     if (mark && mark.attrs.author === author && mark.attrs.color === color && now - mark.attrs.ts < ONE_CHANGE) return mark
   }
-  return type.create({ author, color, ts: now })
+  latest = Math.max(now, latest + 1)
+  return type.create({ author, color, ts: latest })
 }
 
-/** Whether there is text in the range and all of it carries the mark. */
-export function isRangeFullyMarked(state: EditorState, from: number, to: number, name: string): boolean {
-  const type = state.schema.marks[name]
-  let texts = 0
-  let marked = 0
-  if (type && to > from)
-    state.doc.nodesBetween(from, to, (node) => {
-      if (!node.isText) return
-      texts++
-      if (type.isInSet(node.marks)) marked++
+const isAdded = (node: Node | null | undefined) => node?.attrs.added === true
+
+/** Whether everything in the range, and every line that begins there, is itself only suggested. */
+function isOnlySuggested(doc: Node, from: number, to: number): boolean {
+  let isOwn = true
+  doc.nodesBetween(from, to, (node, at, parent) => {
+    if (node.isInline) isOwn &&= isAdded(parent) && parent?.type.spec.code ? true : node.marks.some(({ type }) => type.name === 'insertion')
+    else if (at >= from && (node.isTextblock || node.isAtom)) isOwn &&= isAdded(node)
+    return isOwn
+  })
+  return isOwn
+}
+
+/** False when something stays there: only words can be struck. */
+function strike(tr: Transaction, from: number, to: number, deletion: MarkType, user: TrackUser): boolean {
+  if (isOnlySuggested(tr.doc, from, to)) tr.delete(from, to)
+  else {
+    tr.addMark(from, to, stamp(deletion, user, tr.doc, from, to))
+    let isAll = true
+    tr.doc.nodesBetween(from, to, (node) => {
+      isAll &&= !node.type.spec.code && (node.isInline || !node.isAtom)
+      return isAll
     })
-  return texts > 0 && texts === marked
-}
-
-function strike(state: EditorState, tr: Transaction, from: number, to: number, deletion: MarkType, user: TrackUser) {
-  if (isRangeFullyMarked(state, from, to, 'insertion')) tr.delete(from, to)
-  else tr.addMark(from, to, stamp(deletion, user, tr.doc, from, to))
+    return isAll
+  }
+  return true
 }
 
 const characters = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
@@ -93,7 +116,9 @@ const tellWhy = () => showNotice({ text: CANNOT_SUGGEST, icon: 'rate_review' }, 
 export const keepsNote = ({ storage }: Pick<Editor, 'storage'>, note: Node | null): boolean =>
   storage.trackChanges.active && !note?.marks.some(({ type }) => type.name === 'insertion')
 
-const isAdded = (node: Node | null | undefined) => node?.attrs.added === true
+/** Code has no marks. */
+export const keepsCode = ({ storage }: Pick<Editor, 'storage'>, { type, attrs }: Node): boolean =>
+  storage.trackChanges.active && !!type.spec.code && !attrs.added
 
 /** At the edge of a paragraph: whether the one that would be joined to another was itself suggested. */
 function mayJoin({ selection, doc }: EditorState, back: boolean): boolean {
@@ -108,94 +133,186 @@ function mayJoin({ selection, doc }: EditorState, back: boolean): boolean {
   return isAdded(next)
 }
 
+/** Cells stay apart. */
+function isolatedDepth($at: ResolvedPos): number {
+  let { depth } = $at
+  while (depth > 0 && !$at.node(depth).type.spec.isolating) depth--
+  return depth
+}
+
+function hasInline(doc: Node, from: number, to: number): boolean {
+  let found = false
+  doc.nodesBetween(from, to, (node) => {
+    found ||= node.isInline
+    return !found
+  })
+  return found
+}
+
 function onDelete(view: EditorView, back: boolean, byWord: boolean, user: TrackUser): boolean {
   const { state } = view
   const { deletion } = state.schema.marks
-  const { empty, from, to } = state.selection
+  const { $from, empty, from, to } = state.selection
+  // Between two things stands no word.
+  if (!deletion || (empty && !$from.parent.isTextblock)) return false
   const range = empty ? besideCursor(state, back, byWord) : { from, to }
-  if (!deletion) return false
-  if (!range || !state.doc.textBetween(range.from, range.to)) {
+  if (!range || !(hasInline(state.doc, range.from, range.to) || (!empty && isOnlySuggested(state.doc, from, to)))) {
     if (mayJoin(state, back)) return false
     if (!empty) tellWhy()
-    // The cursor goes on over the edge that stays.
-    const next =
-      empty &&
-      TextSelection.findFrom(state.doc.resolve(back ? state.selection.$from.before() : state.selection.$from.after()), back ? -1 : 1, true)
-    if (next) view.dispatch(state.tr.setSelection(next).scrollIntoView())
+    // The cursor goes on over the edge that stays, but out of no cell.
+    const next = empty && TextSelection.findFrom(state.doc.resolve(back ? $from.before() : $from.after()), back ? -1 : 1, true)
+    if (next && $from.sharedDepth(next.from) >= isolatedDepth($from) && next.$from.sharedDepth(from) >= isolatedDepth(next.$from))
+      view.dispatch(state.tr.setSelection(next).scrollIntoView())
     return true
   }
   const tr = state.tr.setMeta(key, true)
-  strike(state, tr, range.from, range.to, deletion, user)
+  // Chosen cells are many ranges.
+  const ranges = empty ? [range] : state.selection.ranges.map(({ $from, $to }) => ({ from: $from.pos, to: $to.pos }))
+  const done = ranges.toSorted((a, b) => b.from - a.from).map((one) => strike(tr, one.from, one.to, deletion, user))
+  if (!done.every(Boolean)) tellWhy()
   tr.setSelection(TextSelection.near(tr.doc.resolve(tr.mapping.map(back ? range.from : range.to)), back ? -1 : 1))
   view.dispatch(tr.scrollIntoView())
   return true
 }
 
-/** Steps through time and what others write are no suggestions of this user. */
-const isForeign = (transaction: Transaction) => !!transaction.getMeta(key) || isFromSteps(transaction) || !!transaction.getMeta('tracked')
+interface Done {
+  step: Step
+  before: Node
+}
+const stepsOf = ({ steps, docs, before }: Transaction) => steps.map((step, index): Done => ({ step, before: docs[index] ?? before }))
 
-/** What a step took away, struck through; nothing for what was only a suggestion, and for what holds no words. Code has no marks: it stays. */
-function struck(slice: Slice, deletion: Mark, insertion: MarkType): Slice | null {
-  let words = 0
-  const visit = (fragment: Fragment, isMarked = true): Fragment => {
-    const kept: Node[] = []
-    fragment.forEach((node) => {
-      if (node.isText && insertion.isInSet(node.marks)) return
-      if (node.isText) words++
-      if (node.isInline) kept.push(isMarked ? node.mark(deletion.addToSet(node.marks)) : node)
-      else kept.push(node.copy(visit(node.content, node.type.allowsMarkType(deletion.type))))
-    })
-    return Fragment.from(kept)
+/** What a thing stands for: with another one it is another thing. */
+const NAMES = ['src', 'widgetId', 'documentId', 'snippetId']
+/** Such as the width of a picture. */
+function isSetting({ step, before }: Done): boolean {
+  if (!(step instanceof ReplaceStep)) return step instanceof AttrStep
+  const { content } = step.slice
+  const thing = before.nodeAt(step.from)
+  const now = content.firstChild
+  return (
+    !!thing?.isAtom &&
+    thing.isBlock &&
+    step.to === step.from + thing.nodeSize &&
+    content.childCount === 1 &&
+    now?.type === thing.type &&
+    NAMES.every((name) => now.attrs[name] === thing.attrs[name])
+  )
+}
+
+/** Steps through time, what others write and the settings of things are no suggestions of this user. */
+const isForeign = (transaction: Transaction) =>
+  !!transaction.getMeta(key) ||
+  // Such as the line to write on below a list that stands last again.
+  !!transaction.getMeta('appendedTransaction')?.getMeta(key) ||
+  isFromSteps(transaction) ||
+  !!transaction.getMeta('tracked') ||
+  (transaction.docChanged && stepsOf(transaction).every(isSetting))
+
+/** What a step puts in the place of something else. Over lines of different kinds, the library moves the rest of the last one. */
+function replacementOf({ step, before }: Done): (Range & { slice: Slice }) | null {
+  if (step instanceof ReplaceStep) return step
+  if (!(step instanceof ReplaceAroundStep) || !hasInline(before, step.from, step.gapFrom)) return null
+  const { from, gapFrom: to, slice } = step
+  const end = step.insert + slice.openStart
+  return { from, to, slice: new Slice(slice.content.cut(0, end), slice.openStart, before.copy(slice.content).resolve(end).depth) }
+}
+const takesAway = (done: Done) => {
+  const { from, to } = replacementOf(done) ?? { from: 0, to: 0 }
+  return to > from
+}
+
+/** Without the lists, cells and so on around its beginning, which stay where they are. */
+function withoutAround({ content, openStart, openEnd }: Slice): Slice {
+  const first = content.firstChild
+  if (!first) return Slice.empty
+  if (openStart < 2) return new Slice(content, openStart, openEnd)
+  const rest = content.cut(first.nodeSize)
+  return withoutAround(new Slice(first.content.append(rest), openStart - 1, rest.size ? openEnd : Math.max(0, openEnd - 1)))
+}
+
+/** Marks what came. Another kind of line makes no new one. */
+function markNew(tr: Transaction, from: number, to: number, user: TrackUser): void {
+  const { insertion, deletion } = tr.doc.type.schema.marks
+  if (!insertion || !deletion) return
+  tr.addMark(from, to, stamp(insertion, user, tr.doc, from, to)).removeMark(from, to, deletion)
+  tr.doc.nodesBetween(from, to, (node, at) => {
+    if (at >= from && 'added' in node.attrs && !isAdded(node)) tr.setNodeAttribute(at, 'added', true)
+  })
+}
+
+type Place = (at: number, side?: number) => number
+
+/** What was cut, replaced or moved comes back struck through, as it stood, and what came stands behind it. */
+function suggestAnew(tr: Transaction, done: readonly Done[], deletion: MarkType, user: TrackUser): void {
+  const { anchor, head } = tr.selection
+  for (const { step, before } of done.toReversed()) tr.step(step.invert(before))
+  let place: Place = (at) => at
+  for (const one of done) {
+    const { step } = one
+    const last = place
+    const begun = tr.steps.length
+    const since: Place = (at, side) => tr.mapping.slice(begun).map(at, side)
+    const back = step.getMap().invert()
+    const replacement = replacementOf(one)
+    if (replacement) {
+      const { from, to, slice } = replacement
+      const start = last(from, to > from ? 1 : -1)
+      const end = Math.max(start, last(to, -1))
+      if (end > start) strike(tr, start, end, deletion, user)
+      const at = since(end)
+      const size = tr.doc.content.size
+      if (slice.size) tr.replace(at, at, withoutAround(slice))
+      const came = tr.doc.content.size - size
+      if (came > 0) markNew(tr, at, at + came, user)
+      place = (now, side = 1) => {
+        if (now < from || (now === from && side < 0)) return since(last(now, side), side)
+        if (now <= from + slice.size && slice.size) return at + Math.min(now - from, came)
+        return since(last(back.map(now, side), side), side)
+      }
+    } else {
+      const map = { map: last, mapResult: (at: number, side?: number) => new Mapping().mapResult(last(at, side), side) }
+      const own = step.map(map)
+      if (own) tr.maybeStep(own)
+      place = (now, side) => since(last(back.map(now, side), side), side)
+    }
   }
-  const content = visit(slice.content)
-  return words ? new Slice(content, slice.openStart, slice.openEnd) : null
+  const clamp = (at: number) => tr.doc.resolve(Math.max(0, Math.min(place(at), tr.doc.content.size)))
+  tr.setSelection(TextSelection.between(clamp(anchor), clamp(head)))
 }
 
 /** Marks what came, and brings back what was cut, replaced or dropped elsewhere: it goes when somebody accepts it. */
 function followChanges(transactions: readonly Transaction[], state: EditorState, user: TrackUser): Transaction | null {
   const { insertion, deletion } = state.schema.marks
   if (!insertion || !deletion || !transactions.some(({ docChanged }) => docChanged) || transactions.some(isForeign)) return null
-  const tr = state.tr
-  const taken: { at: number; slice: Slice }[] = []
-  for (const [turn, transaction] of transactions.entries()) {
-    for (const [index, map] of transaction.mapping.maps.entries()) {
-      const rest = transaction.mapping.slice(index + 1)
-      const now = (position: number, side: -1 | 1) => {
-        let at = rest.map(position, side)
-        for (const later of transactions.slice(turn + 1)) at = later.mapping.map(at, side)
-        return at
-      }
-      map.forEach((oldStart, oldEnd, newStart, newEnd) => {
-        if (newEnd > newStart) {
-          const [from, to] = [now(newStart, -1), now(newEnd, 1)]
-          tr.addMark(from, to, stamp(insertion, user, tr.doc, from, to)).removeMark(from, to, deletion)
-          tr.doc.nodesBetween(from, to, (node, at) => {
-            if (node.isTextblock && at >= from && 'added' in node.attrs && !isAdded(node)) tr.setNodeAttribute(at, 'added', true)
-          })
-        }
-        const before = transaction.docs[index]
-        if (oldEnd <= oldStart || !before || transaction.steps[index] instanceof ReplaceAroundStep) return
-        taken.push({ at: now(newStart, -1), slice: before.slice(oldStart, oldEnd) })
-      })
-    }
+  const { tr } = state
+  const done = transactions.flatMap(stepsOf)
+  if (done.some(takesAway)) {
+    suggestAnew(tr, done, deletion, user)
+    // Undone together with what took it away.
+    return tr.setMeta(key, true)
   }
-  let hasTaken = false
-  // Last of all: right beside what came, it would be marked as new as well, and gone once that is refused.
-  for (const { at: place, slice } of taken) {
-    const at = tr.mapping.map(place, -1)
-    const back = struck(slice, stamp(deletion, user, tr.doc, at, at), insertion)
-    if (!back) continue
-    tr.replace(at, at, back)
-    hasTaken = true
+  for (const [index, { step }] of done.entries()) {
+    if (step instanceof ReplaceAroundStep) continue
+    const rest = new Mapping(done.slice(index + 1).map((later) => later.step.getMap()))
+    step.getMap().forEach((_from, _to, from, to) => {
+      if (to > from) markNew(tr, rest.map(from, -1), rest.map(to, 1), user)
+    })
   }
-  if (!tr.steps.length) return null
-  tr.setMeta(key, true)
-  // Undone together with what took it away; marks alone are no step of the user's.
-  return hasTaken ? tr : tr.setMeta('addToHistory', false)
+  // Marks alone are no step of the user's.
+  return tr.steps.length ? tr.setMeta(key, true).setMeta('addToHistory', false) : null
+}
+
+function hasThing(doc: Node, from: number, to: number): boolean {
+  let found = false
+  doc.nodesBetween(from, to, (node) => {
+    found ||= node.isAtom && !isAdded(node)
+    return !found
+  })
+  return found
 }
 
 /** Looks and kinds of paragraphs cannot be suggested, except on what is itself suggested. */
-function canFollow(step: Step, doc: Node): boolean {
+function canFollow({ step, before: doc }: Done): boolean {
   if (step instanceof AddMarkStep || step instanceof RemoveMarkStep) {
     if (/^(?:insertion|deletion|comment)$/.test(step.mark.type.name)) return true
     let isOwn = true
@@ -204,7 +321,9 @@ function canFollow(step: Step, doc: Node): boolean {
     })
     return isOwn
   }
-  if (!(step instanceof ReplaceAroundStep)) return true
+  // A picture alone can't be struck.
+  if (step instanceof ReplaceStep) return hasInline(doc, step.from, step.to) || !hasThing(doc, step.from, step.to)
+  if (!(step instanceof ReplaceAroundStep) || replacementOf({ step, before: doc })) return true
   let isOwn = true
   doc.nodesBetween(step.from, step.to, (node) => {
     if (node.isTextblock && node.content.size > 0 && !isAdded(node)) isOwn = false
@@ -224,6 +343,7 @@ export function changeAt({ selection, doc }: EditorState): Range | null {
   const { parent } = $from
   if (!parent.isTextblock) return null
   const start = $from.start()
+  const end = $from.end()
   let found: Range | null = null
   let run: Range | null = null
   parent.forEach((node, offset) => {
@@ -233,8 +353,31 @@ export function changeAt({ selection, doc }: EditorState): Range | null {
     else run = { from: at, to: at + node.nodeSize }
     if (run && run.from <= from && run.to >= from) found = run
   })
-  return found ?? (isAdded(parent) ? { from: $from.before(), to: start } : null)
+  if (!isAdded(parent)) return found
+  const { from: first, to: last } = found ?? { from: start, to: start }
+  // A line that is new as a whole is one change.
+  return found && (first > start || last < end) ? found : { from: $from.before(), to: last }
 }
+/** A new or struck row or table is one change. */
+function withRow(doc: Node, range: Range): Range {
+  const { insertion, deletion } = doc.type.schema.marks
+  const $from = doc.resolve(range.from)
+  const isOne = (node: Node) => !!insertion && !!deletion && (goes([node], 'deletion', insertion) || goes([node], 'insertion', deletion))
+  for (let depth = 1; depth <= $from.sharedDepth(range.to); depth++)
+    if (/^table(?:Row)?$/.test($from.node(depth).type.name) && isOne($from.node(depth)))
+      return { from: $from.before(depth), to: $from.after(depth) }
+  return range
+}
+/** What was put into a line has parted it: the second half comes back together with it. */
+function withThingsBefore(doc: Node, { from, to }: Range): Range {
+  const { nodeBefore: before } = doc.resolve(from)
+  const { insertion } = doc.type.schema.marks
+  return before?.isBlock && insertion && (!before.isTextblock || before.type.spec.code) && goes([before], 'deletion', insertion)
+    ? withThingsBefore(doc, { from: from - before.nodeSize, to })
+    : { from, to }
+}
+
+const isInserted = (node: Node) => node.marks.some(({ type }) => type.name === 'insertion')
 const isChanged = (node: Node) => node.marks.some(({ type }) => type.name === 'insertion' || type.name === 'deletion')
 function hasChange(doc: Node, from: number, to: number): boolean {
   let found = false
@@ -260,7 +403,7 @@ function fitsOnto(doc: Node, place: number, depth: number): boolean {
 }
 
 /** A suggested paragraph becomes part of the one before it again, also when it began an item of a list. */
-function joinBack(tr: Transaction, at: number): void {
+function joinBack(tr: Transform, at: number): void {
   const $at = tr.doc.resolve(at)
   let depth = 1
   let place = at
@@ -268,6 +411,15 @@ function joinBack(tr: Transaction, at: number): void {
   for (let level = $at.depth; level > 0 && $at.index(level) === 0 && !$at.node(level).type.spec.isolating; level--) {
     place = $at.before(level)
     depth++
+  }
+  const { nodeBefore, nodeAfter } = $at
+  if (nodeBefore?.isTextblock && nodeAfter?.content.size && canJoin(tr.doc, at) && nodeBefore.children.every(isInserted)) {
+    // Parted at its beginning, it is the line that was there, and stays of its kind.
+    const { added } = nodeBefore.attrs
+    const start = at - nodeBefore.nodeSize
+    tr.join(at).setNodeMarkup(start, nodeAfter.type, { ...nodeAfter.attrs, added })
+    if (added && !nodeBefore.childCount) joinBack(tr, start)
+    return
   }
   if (fitsOnto(tr.doc, place, depth)) return void tr.join(place, depth)
   const { length } = tr.steps
@@ -278,20 +430,34 @@ function joinBack(tr: Transaction, at: number): void {
 /** Nothing of its words stays; a break or a picture that nobody struck does. */
 const isStruck = (block: Node, by: MarkType) => block.childCount > 0 && block.children.every(({ marks }) => by.isInSet(marks))
 
-/** A row goes when all of it does: words struck in one cell of a nearly empty row are no reason. */
-function goesAsRow(row: Node, keep: 'insertion' | 'deletion', dropped: MarkType): boolean {
-  const blocks: Node[] = []
-  row.descendants((node) => {
-    if (node.isTextblock) blocks.push(node)
-    return !node.isTextblock
+const linesIn = (node: Node): readonly Node[] => (node.isTextblock || node.isAtom ? [node] : node.children.flatMap(linesIn))
+/** Rows, columns and tables go when all of them does: words struck in one cell of a nearly empty row are no reason. */
+function goes(parts: readonly Node[], keep: 'insertion' | 'deletion', dropped: MarkType): boolean {
+  const lines = parts.flatMap(linesIn)
+  if (keep === 'deletion')
+    return lines.every((line) => isAdded(line) && (!line.childCount || line.type.spec.code || isStruck(line, dropped)))
+  const filled = lines.filter((line) => line.childCount || line.isAtom)
+  return filled.length >= Math.min(2, lines.length) && filled.every((line) => isStruck(line, dropped))
+}
+
+/** From the last to the first. None that shares a cell with another one. */
+function columnsThatGo(table: Node, keep: 'insertion' | 'deletion', dropped: MarkType): number[] {
+  const { map, width, height } = TableMap.get(table)
+  const columns = Array.from({ length: width }, (_, column) => width - 1 - column)
+  return columns.filter((column) => {
+    const cells = Array.from({ length: height }, (_, row) => table.nodeAt(map[row * width + column] ?? 0))
+    return (
+      goes(
+        cells.flatMap((cell) => cell ?? []),
+        keep,
+        dropped,
+      ) && cells.every((cell) => cell?.attrs.colspan === 1)
+    )
   })
-  if (keep === 'deletion') return blocks.every((block) => isAdded(block) && (!block.childCount || isStruck(block, dropped)))
-  const filled = blocks.filter(({ childCount }) => childCount)
-  return filled.length >= Math.min(2, blocks.length) && filled.every((block) => isStruck(block, dropped))
 }
 
 /** With the item of a list that held nothing else, or the table that had no other row. */
-function removeWhole(tr: Transaction, at: number): void {
+function removeWhole(tr: Transform, at: number): void {
   const $at = tr.doc.resolve(at)
   const { parent, nodeAfter } = $at
   if (!nodeAfter) return
@@ -300,26 +466,73 @@ function removeWhole(tr: Transaction, at: number): void {
     removeWhole(tr, $at.before())
 }
 
+/** Files of other programs tell the minute alone, where this would join what was changed apart. */
+const isOneChange = ({ attrs }: Mark) => attrs.ts % 60_000 > 0
+
+/** What was struck as one from within one line into another. */
+function struckOverLines(doc: Node, dropped: MarkType, { from: first, to: last }: Range): Range[] {
+  const found: Range[] = []
+  let run: { from: number; mark: Mark } | null = null
+  doc.nodesBetween(first, last, (node, at) => {
+    // Cells stay apart, and what has no words stays between.
+    if (node.isAtom || node.type.spec.isolating) run = null
+    if (!node.isTextblock || !node.childCount) return !node.isTextblock
+    const { children } = node
+    const isOther = ({ marks }: Node) => !run?.mark.isInSet(marks)
+    const sizeOf = (nodes: readonly Node[]) => nodes.reduce((size, { nodeSize }) => size + nodeSize, 0)
+    if (run) {
+      const rest = children.findIndex(isOther)
+      if (rest < 0) return false
+      const to = at + 1 + sizeOf(children.slice(0, rest))
+      const $from = doc.resolve(run.from)
+      if (rest > 0 && to <= last && $from.sharedDepth(to) >= isolatedDepth($from)) found.push({ from: run.from, to })
+    }
+    const mark = dropped.isInSet(node.lastChild?.marks ?? [])
+    run = mark && isOneChange(mark) ? { from: 0, mark } : null
+    const kept = children.findLastIndex(isOther)
+    const from = at + 1 + sizeOf(children.slice(0, kept + 1))
+    run = run && kept >= 0 && from >= first ? { ...run, from } : null
+    return false
+  })
+  return found
+}
+
+function withLinesStruck(doc: Node, { from, to }: Range): Range {
+  const { deletion } = doc.type.schema.marks
+  const all = deletion ? struckOverLines(doc, deletion, { from: 0, to: doc.content.size }) : []
+  const one = all.find((lines) => lines.from < to && lines.to > from)
+  return { from: Math.min(from, one?.from ?? from), to: Math.max(to, one?.to ?? to) }
+}
+
 /** Only the marked ranges change, from the last to the first, so that everything else in the text stays as it is. */
-function settle(state: EditorState, tr: Transaction, keep: 'insertion' | 'deletion', range: Range | null = null): boolean {
-  const { schema, doc } = state
-  const kept = schema.marks[keep]
-  const dropped = schema.marks[keep === 'insertion' ? 'deletion' : 'insertion']
+function settle(tr: Transform, keep: 'insertion' | 'deletion', range: Range = { from: 0, to: tr.doc.content.size }): boolean {
+  const { marks } = tr.doc.type.schema
+  const kept = marks[keep]
+  const dropped = marks[keep === 'insertion' ? 'deletion' : 'insertion']
   if (!kept || !dropped) return false
-  const { from: first, to: last } = range ?? { from: 0, to: doc.content.size }
-  const found: (Range & { what: 'drop' | 'keep' | 'block' | 'whole'; legacy?: boolean; styles?: readonly Mark[] })[] = []
+  const begun = tr.steps.length
+  if (keep === 'insertion') for (const { from, to } of struckOverLines(tr.doc, dropped, range).toReversed()) tr.delete(from, to)
+  const { doc } = tr
+  const [first, last] = [range.from, tr.mapping.slice(begun).map(range.to)]
+  const found: (Range & { what: 'drop' | 'keep' | 'block' | 'whole' | 'columns'; legacy?: boolean; styles?: readonly Mark[] })[] = []
   doc.nodesBetween(first, last, (node, at) => {
     const isWhole = at >= first && at + node.nodeSize <= last
-    if (isWhole && node.type.name === 'tableRow' && goesAsRow(node, keep, dropped)) {
-      found.push({ from: at, to: at, what: 'whole' })
-      return false
+    if (isWhole && /^table(?:Row)?$/.test(node.type.name)) {
+      if (goes([node], keep, dropped)) {
+        found.push({ from: at, to: at, what: 'whole' })
+        return false
+      }
+      if (node.type.name === 'table') found.push({ from: at, to: at, what: 'columns' })
     }
     // The paragraph goes with the last of its words, when all of them were struck.
     if (node.isTextblock && keep === 'insertion' && at + 1 >= first && at + node.nodeSize - 1 <= last && isStruck(node, dropped)) {
       found.push({ from: at, to: at, what: 'whole' }, { from: at + 1, to: at + node.nodeSize - 1, what: 'drop' })
       return false
     }
-    if (isAdded(node) && at >= first && at < Math.max(last, first + 1)) found.push({ from: at, to: at, what: 'block' })
+    if (isAdded(node) && at >= first && at < Math.max(last, first + 1)) {
+      const isThing = node.isAtom || node.type.spec.code
+      found.push({ from: at, to: at, what: keep === 'deletion' && isThing ? 'whole' : 'block' })
+    }
     if (!node.isInline) return true
     const own = kept.isInSet(node.marks)
     const from = Math.max(at, first)
@@ -329,21 +542,51 @@ function settle(state: EditorState, tr: Transaction, keep: 'insertion' | 'deleti
     else if (own) found.push({ from, to, what: 'keep', legacy: own.attrs.legacyStyle === true, styles: node.marks.filter(isEmptyStyle) })
     return false
   })
-  const line = schema.marks[keep === 'insertion' ? 'underline' : 'strike']
+  const line = marks[keep === 'insertion' ? 'underline' : 'strike']
+  const added: { at: number; steps: number }[] = []
   for (const { from, to, what, legacy, styles = [] } of found.toReversed()) {
-    if (what === 'whole') removeWhole(tr, from)
-    else if (what === 'drop') tr.delete(from, to)
+    if (what === 'whole') {
+      const { length } = tr.steps
+      removeWhole(tr, from)
+      // The only thing in a cell that stays.
+      if (tr.steps.length === length && isAdded(tr.doc.nodeAt(from))) tr.setNodeAttribute(from, 'added', null)
+    } else if (what === 'columns') {
+      const table = doc.nodeAt(from)
+      for (const column of table ? columnsThatGo(table, keep, dropped) : []) {
+        const now = tr.doc.nodeAt(from)
+        if (now) removeColumn(tr as Transaction, { map: TableMap.get(now), tableStart: from + 1, table: now } as TableRect, column)
+      }
+    } else if (what === 'drop') tr.delete(from, to)
     else if (what === 'keep') {
       tr.removeMark(from, to, kept)
       if (legacy && line) tr.removeMark(from, to, line)
       if (legacy) for (const style of styles) tr.removeMark(from, to, style)
     } else if (keep === 'insertion') tr.setNodeAttribute(from, 'added', null)
-    else joinBack(tr, from)
+    else added.push({ at: from, steps: tr.steps.length })
   }
-  // A step of its own, also right after the last key.
-  closeHistory(tr).setMeta(key, true)
-  return found.length > 0
+  // What was put between two halves of a line has gone.
+  for (const { at, steps } of added) {
+    const { pos, deleted } = tr.mapping.slice(steps).mapResult(at)
+    if (!deleted) joinBack(tr, pos)
+  }
+  return tr.steps.length > begun
 }
+
+/** The text as it is when every suggestion is accepted or refused. */
+function settled(doc: Node, keep: 'insertion' | 'deletion'): Node {
+  const tr = new Transform(doc)
+  settle(tr, keep)
+  return tr.doc
+}
+
+/** An empty line more or less, or one of another kind, is no loss. Cells stay where they are. */
+function withoutEmpty(node: Node): Node | null {
+  if (node.isTextblock) return node.content.size ? node : null
+  if (node.isLeaf) return node
+  const content = Fragment.from(node.children.flatMap((child) => withoutEmpty(child) ?? []))
+  return content.size || node.type.spec.tableRole ? node.copy(content) : null
+}
+const isSameText = (one: Node, other: Node) => one.eq(other) || !!withoutEmpty(one)?.eq(withoutEmpty(other) ?? other)
 
 export const trackChanges = Extension.create<{ user: TrackUser }, TrackStorage>({
   name: 'trackChanges',
@@ -355,6 +598,9 @@ export const trackChanges = Extension.create<{ user: TrackUser }, TrackStorage>(
   },
   addCommands() {
     const { storage } = this
+    // A step of its own, also right after the last key.
+    const settleStep = (tr: Transaction, keep: 'insertion' | 'deletion', range?: Range) =>
+      settle(closeHistory(tr).setMeta(key, true), keep, range)
     return {
       setSuggesting: (on) => () => {
         storage.active = on
@@ -366,28 +612,44 @@ export const trackChanges = Extension.create<{ user: TrackUser }, TrackStorage>(
       },
       acceptAllChanges:
         () =>
-        ({ state, tr }) =>
-          settle(state, tr, 'insertion'),
+        ({ tr }) =>
+          settleStep(tr, 'insertion'),
       rejectAllChanges:
         () =>
-        ({ state, tr }) =>
-          settle(state, tr, 'deletion'),
+        ({ tr }) =>
+          settleStep(tr, 'deletion'),
       acceptChange:
         () =>
         ({ state, tr }) => {
           const range = changeAt(state)
-          return !!range && settle(state, tr, 'insertion', range)
+          return !!range && settleStep(tr, 'insertion', withLinesStruck(state.doc, withRow(state.doc, range)))
         },
       rejectChange:
         () =>
         ({ state, tr }) => {
           const range = changeAt(state)
-          return !!range && settle(state, tr, 'deletion', range)
+          return !!range && settleStep(tr, 'deletion', withThingsBefore(state.doc, withRow(state.doc, range)))
         },
     }
   },
   addProseMirrorPlugins() {
     const { storage } = this
+    let isTried = false
+    /** With all that other extensions make of it: refused, it leaves the text that was there, and accepted, the words that were meant. */
+    const canSuggest = (transaction: Transaction, state: EditorState) => {
+      isTried = true
+      try {
+        const { doc } = state.applyTransaction(transaction).state
+        return (
+          isSameText(settled(state.doc, 'deletion'), settled(doc, 'deletion')) &&
+          settled(transaction.doc, 'insertion').textContent === settled(doc, 'insertion').textContent
+        )
+      } catch {
+        return false
+      } finally {
+        isTried = false
+      }
+    }
     return [
       new Plugin({
         key,
@@ -395,11 +657,18 @@ export const trackChanges = Extension.create<{ user: TrackUser }, TrackStorage>(
           handleTextInput(view, start, stop, text) {
             const { state } = view
             const { insertion, deletion } = state.schema.marks
-            if (!storage.active || !insertion || !deletion || view.composing) return false
+            const isBetween = start === stop && !state.doc.resolve(start).parent.inlineContent
+            if (!storage.active || !insertion || !deletion || view.composing || isBetween) return false
             // "Select all" begins and ends outside the paragraphs.
             const { from, to } = TextSelection.between(state.doc.resolve(start), state.doc.resolve(stop))
+            const { parent } = state.doc.resolve(to)
+            if (!parent.type.allowsMarkType(insertion)) {
+              if (isAdded(parent)) return false
+              tellWhy()
+              return true
+            }
             const tr = state.tr.setMeta(key, true)
-            if (from !== to) strike(state, tr, from, to, deletion, storage.user)
+            if (from !== to) strike(tr, from, to, deletion, storage.user)
             const end = tr.mapping.map(to)
             const $from = state.doc.resolve(from)
             const marks = [...(state.storedMarks ?? (from === to ? $from.marks() : $from.marksAcross(state.doc.resolve(to))) ?? [])]
@@ -415,9 +684,10 @@ export const trackChanges = Extension.create<{ user: TrackUser }, TrackStorage>(
             return !isOther && onDelete(view, back, byWord, storage.user)
           },
         },
-        filterTransaction(transaction) {
-          if (!storage.active || !transaction.docChanged || isForeign(transaction)) return true
-          if (transaction.steps.every((step, index) => canFollow(step, transaction.docs[index] ?? transaction.before))) return true
+        filterTransaction(transaction, state) {
+          if (isTried || !storage.active || !transaction.docChanged || isForeign(transaction)) return true
+          const isFollowed = stepsOf(transaction).every(canFollow)
+          if (isFollowed && (transaction.getMeta('appendedTransaction') || canSuggest(transaction, state))) return true
           tellWhy()
           return false
         },

@@ -7,6 +7,7 @@ import type { DocumentMeta } from '../../../../shared/records/document.ts'
 import { readEmbedDisplay, WorkWidgetEmbed } from '../../editorKit/index.ts'
 import type { NaturalShape } from '../../lib/documents/editors.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
+import { cancelByEscape } from '../../lib/kit/cancelByEscape.ts'
 import { OfficeEmbed, SnippetEmbed, WidgetEmbed } from '../../lib/richText/embeds.ts'
 import { DocTypeIcon } from '../../lib/services/DocTypeIcon.tsx'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
@@ -178,6 +179,7 @@ function EmbedBox({ editor, place }: { editor: Editor; place: Place }) {
     handle.addEventListener('pointermove', onMove)
     handle.addEventListener('pointerup', onEnd)
     handle.addEventListener('pointercancel', onEnd)
+    cancelByEscape(handle)
   }
   const canEdit = editor.isEditable
   return (

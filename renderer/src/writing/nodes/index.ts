@@ -2,6 +2,7 @@
 import type { EditorEvents, NodeViewRenderer } from '@tiptap/core'
 import type { Node as Doc } from '@tiptap/pm/model'
 import { type ContentsEntry, headingsOfContents } from '../../../../shared/writing/contents.ts'
+import { placeBeside, toStyleLength } from '../../lib/kit/place.ts'
 import { FootnoteNode, TableOfContents } from '../../lib/richText/embeds.ts'
 import { SPACER } from '../extensions/blockSizes.ts'
 import { type ContentsRoom, makeSpacer } from '../extensions/pageBreaks.ts'
@@ -60,7 +61,7 @@ const contentsView: NodeViewRenderer = ({ node, editor, getPos }) => {
       update.addEventListener('click', () => {
         const at = getPos()
         const now = headingsOf(editor.state.doc).map(({ level, text }) => ({ level, text }))
-        if (at !== undefined) editor.view.dispatch(editor.state.tr.setNodeMarkup(at, undefined, { items: now }))
+        if (at !== undefined) editor.view.dispatch(editor.state.tr.setNodeAttribute(at, 'items', now))
       })
       head.append(update)
     }
@@ -130,11 +131,9 @@ const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
   }
   const place = () => {
     if (!panel) return
-    const { left, top, bottom } = mark.getBoundingClientRect()
-    const { width, height } = panel.getBoundingClientRect()
-    const isBelow = bottom + GAP + height <= innerHeight
-    panel.style.left = `${Math.max(GAP, Math.min(left, innerWidth - width - GAP))}px`
-    panel.style.top = `${isBelow ? bottom + GAP : Math.max(GAP, top - GAP - height)}px`
+    const { left, top } = placeBeside(mark.getBoundingClientRect(), panel.getBoundingClientRect(), 'below', GAP)
+    panel.style.left = `${toStyleLength(left)}px`
+    panel.style.top = `${toStyleLength(top)}px`
   }
   const open = () => {
     panel = make('span', styles.note)

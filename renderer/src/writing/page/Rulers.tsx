@@ -1,6 +1,7 @@
 // The rulers of a page. Their handles move the margins.
 import { type PointerEvent, useRef } from 'react'
 import { type DocPageSetup, type PageMargins, PIXELS_PER_INCH, pageGeometry } from '../../../../shared/writing/pageSetup.ts'
+import { cancelByEscape } from '../../lib/kit/cancelByEscape.ts'
 import styles from './Rulers.module.css'
 
 interface RulersProps {
@@ -57,6 +58,7 @@ export function Rulers({ page, zoom, live, onLive, onChange }: RulersProps) {
     handle.addEventListener('pointermove', onMove)
     handle.addEventListener('pointerup', onEnd)
     handle.addEventListener('pointercancel', onEnd)
+    cancelByEscape(handle)
   }
   const handle = (side: Side, name: string, place: React.CSSProperties) => (
     <i

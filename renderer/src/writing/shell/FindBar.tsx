@@ -165,7 +165,8 @@ export function FindBar({ request, onClose }: FindBarProps) {
       {around.length > 0 && <p role="status">Also in the {around.join(' and the ')}: see “Header and footer” under Layout.</p>}
       {replaces && !readOnly && kept > 0 && (
         <p role="status">
-          {kept === 1 ? '1 match in a footnote stays as it is' : `${kept} matches in footnotes stay as they are`} while you suggest changes.
+          {kept === 1 ? '1 match in a footnote or code stays as it is' : `${kept} matches in footnotes or code stay as they are`} while you
+          suggest changes.
         </p>
       )}
     </search>
