@@ -124,7 +124,8 @@ test('lines and paragraphs of rich text do not run into each other', () => {
   expect(designTextOfNodes([address, quote]).blocks).toEqual([
     { kind: 'paragraph', text: '12 Kiln Lane' },
     { kind: 'paragraph', text: 'Open daily' },
-    { kind: 'quote', text: 'Clay waits. We do not.' },
+    { kind: 'quote', text: 'Clay waits.' },
+    { kind: 'quote', text: 'We do not.' },
   ])
 })
 

@@ -17,6 +17,8 @@ function nodeText(node: DocNode): string {
 }
 const tidyText = (text: string) => text.replace(/\s+/g, ' ').trim()
 const tidy = (node: DocNode) => tidyText(nodeText(node))
+/** Those of an address, a poem or a letter stay apart. */
+const linesOf = (node: DocNode) => nodeText(node).split(LINE_END).map(tidyText).filter(Boolean)
 
 /** Footnotes as a story has them: a sign in the text, and the words in a block of their own. */
 function withNotes(nodes: readonly DocNode[], notes: DesignTextBlock[]): DocNode[] {
@@ -88,9 +90,9 @@ export function designTextOfNodes(nodes: readonly DocNode[]): DesignText {
           blocks.some(({ kind }) => kind === 'title'),
         ),
       )
-    else if (type === 'blockquote') blocks.push({ kind: 'quote', text })
-    // The lines of an address or a poem stay apart.
-    else for (const line of nodeText(node).split(LINE_END).map(tidyText)) if (line) blocks.push({ kind: 'paragraph', text: line })
+    else if (type === 'blockquote') {
+      for (const line of (node.content ?? []).flatMap(linesOf)) blocks.push({ kind: 'quote', text: line })
+    } else for (const line of linesOf(node)) blocks.push({ kind: 'paragraph', text: line })
   }
   const notes: DesignTextBlock[] = []
   for (const node of withNotes(nodes, notes)) add(node)

@@ -1,6 +1,7 @@
 // What is shown, what is locked, and what lies over what. The canvas, the
 // pictures, dragging and layout all ask here: a shape's own flags are only half
 // of the answer, its layer is the other.
+import { aabb, type BoxBounds, center, nodeBox } from './boxes.ts'
 import { getShape } from './registry.ts'
 import { BASE_LAYER_ID, type MapEdge, type MapGraph, type MapLayer, type MapNode } from './types.ts'
 
@@ -25,13 +26,48 @@ export function shownGraph({ nodes, edges }: MapGraph, layers?: readonly MapLaye
 }
 
 export interface PaintOrder {
-  /** Outer ones first. */
+  /** Outer ones first, then the shapes that serve as ground. */
   containers: MapNode[]
   edges: MapEdge[]
   shapes: MapNode[]
 }
 
-/** Containers, then lines over them, then all other shapes; within each by layer, then as in the body. */
+/**
+ * Larger shapes on which others stand that lines end at, as furniture on the plan of a room: the lines would vanish beneath them.
+ * What lies under such a ground stays under it.
+ */
+function groundsOf(shapes: readonly MapNode[], edges: readonly MapEdge[]): ReadonlySet<MapNode> {
+  const ids = new Set(edges.flatMap(({ source, target }) => [source, target]))
+  const placed = shapes.map((node, index) => {
+    const box = nodeBox(node)
+    return { node, index, size: box.w * box.h, ...center(box), ...aabb(box) }
+  })
+  // From left to right, so that each shape is held against its neighbours only.
+  const ends = placed.filter(({ node }) => ids.has(node.id)).sort((a, b) => a.x - b.x)
+  const grounds = new Set<MapNode>()
+  const covers: BoxBounds[] = []
+  for (const { node, index, size, x1, y1, x2, y2 } of placed.toReversed()) {
+    let [from, to] = [0, ends.length]
+    while (from < to) {
+      const middle = (from + to) >> 1
+      if ((ends[middle]?.x ?? 0) > x1) to = middle
+      else from = middle + 1
+    }
+    let carries = false
+    for (let at = from; !carries; at++) {
+      const end = ends[at]
+      if (!end || end.x >= x2) break
+      carries = end.index > index && end.size < size && end.y > y1 && end.y < y2
+    }
+    if (carries || covers.some((one) => one.x1 < x2 && one.x2 > x1 && one.y1 < y2 && one.y2 > y1)) {
+      grounds.add(node)
+      covers.push({ x1, y1, x2, y2 })
+    }
+  }
+  return grounds
+}
+
+/** Containers and grounds, then lines over them, then all other shapes; within each by layer, then as in the body. */
 export function paintOrder({ nodes, edges }: MapGraph, layers: readonly MapLayer[] = []): PaintOrder {
   const ranks = new Map(layers.map((layer, i) => [layer.id, layer.id === BASE_LAYER_ID ? 0 : i + 1]))
   const rank = (item: Layered) => ranks.get(item.layerId ?? BASE_LAYER_ID) ?? 0
@@ -42,9 +78,12 @@ export function paintOrder({ nodes, edges }: MapGraph, layers: readonly MapLayer
     return met.size
   }
   const containers = nodes.filter(isContainer).map((node) => ({ node, depth: depth(node) }))
+  containers.sort((a, b) => a.depth - b.depth || rank(a.node) - rank(b.node))
+  const shapes = nodes.filter((node) => !isContainer(node)).sort((a, b) => rank(a) - rank(b))
+  const grounds = groundsOf(shapes, edges)
   return {
-    containers: containers.sort((a, b) => a.depth - b.depth || rank(a.node) - rank(b.node)).map(({ node }) => node),
+    containers: [...containers.map(({ node }) => node), ...shapes.filter((node) => grounds.has(node))],
     edges: edges.toSorted((a, b) => rank(a) - rank(b)),
-    shapes: nodes.filter((node) => !isContainer(node)).sort((a, b) => rank(a) - rank(b)),
+    shapes: shapes.filter((node) => !grounds.has(node)),
   }
 }

@@ -4,7 +4,7 @@ import { isLocked, isShown, paintOrder } from './layers.ts'
 import { fmt } from './numbers.ts'
 import { dashArray, esc, isColor, isPicture, resolveEdgeStyle, resolveNodeStyle, routeFractionNearPoint, tableDims } from './styles.ts'
 import { getTheme, THEMES } from './themes.ts'
-import type { MapNode } from './types.ts'
+import type { MapEdge, MapNode } from './types.ts'
 
 const node = (shape: string, fields: Partial<MapNode> = {}): MapNode => ({
   id: shape,
@@ -148,4 +148,21 @@ test('containers lie under lines, inner ones over outer ones, upper layers on to
     true,
     true,
   ])
+})
+
+test('lines between shapes that stand on a larger one are not hidden by it, and what lies below that stays there', () => {
+  const box = (id: string, x: number, y: number, width: number, height: number) => node('process', { id, x, y, width, height })
+  const nodes = [
+    box('carpet', 380, 180, 200, 60),
+    box('stage', 0, 0, 400, 250),
+    box('table', 40, 40, 60, 40),
+    box('door', 300, 180, 60, 40),
+    box('below', 0, 300, 120, 60),
+    box('badge', 100, 290, 20, 20),
+  ]
+  const line = (source: string, target: string): MapEdge => ({ id: `${source} ${target}`, source, target, style: 'solid' })
+  const groundsOf = (...edges: MapEdge[]) => paintOrder({ nodes, edges }).containers.map(({ id }) => id)
+  expect(groundsOf(line('table', 'door'))).toEqual(['carpet', 'stage'])
+  expect(groundsOf(line('table', 'stage'))).toEqual(['carpet', 'stage'])
+  expect(groundsOf(line('stage', 'below'))).toEqual([])
 })

@@ -6,6 +6,7 @@ import { positionAtPoint } from '../../../../shared/design/story/geometry.ts'
 import { clampPlace } from '../../../../shared/design/story/places.ts'
 import { storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
+import { boxOf } from '../../../../shared/slides/arrange.ts'
 import type { Slide, SlideElement } from '../../../../shared/slides/types.ts'
 import { buildContextRow, type EditorCommand } from '../../editorKit/index.ts'
 import {
@@ -30,7 +31,7 @@ import { StoryCanvas } from '../story/StoryCanvas.tsx'
 import { copyFromDesign, designTarget, pasteEvent } from './clipboard.ts'
 import styles from './editor.module.css'
 import { findMarks } from './find.ts'
-import { placeDesignElement, toolSize } from './place.ts'
+import { placeDesignElement, toolSize, wayInSight } from './place.ts'
 import { lockedOf, openElements, visibleOf } from './reach.ts'
 import { storyAtHand, useDesign, useDesignSession } from './session.ts'
 
@@ -192,6 +193,13 @@ export function Stage({ commands, documentId }: StageProps) {
       const guides = one.guides ?? { v: [], h: [] }
       return { ...one, guides: { ...guides, [axis]: change(guides[axis]) } }
     })
+  const changes = canvasChanges(session)
+  const inSight = (ids: readonly string[], dx: number): number => {
+    const boxes = shown.elements.filter(({ id }) => ids.includes(id)).map(boxOf)
+    const way = master ? dx : wayInSight(boxes, dx, { width: w, hasBefore: !!pages[activePage - 1], hasAfter: !!pages[activePage + 1] })
+    if (way !== dx) session.tell('Objects stay on their page. Cut it here and paste it on the other one.', 8000)
+    return way
+  }
   const isEditable = !session.readOnly
   const marks = { margins: showsGuides, columns: showsGuides, guides: showsGuides, wrap: showsGuides, baseline: showsGuides }
   const neighbour = (index: number, side: 'left' | 'right') =>
@@ -265,7 +273,13 @@ export function Stage({ commands, documentId }: StageProps) {
                     const only = session.single
                     if (kind === 'text' && only && !editStory(only, { x: 0, y: 0 })) setEditing(only.id)
                   }}
-                  {...canvasChanges(session)}
+                  {...changes}
+                  onMoveMany={(ids, dx, dy) => changes.onMoveMany(ids, inSight(ids, dx), dy)}
+                  onUpdateElement={(id, to) => {
+                    const own = shown.elements.find((element) => element.id === id)
+                    const isMoved = own && to.w === undefined && to.h === undefined
+                    changes.onUpdateElement(id, isMoved ? { ...to, x: own.x + inSight([id], (to.x ?? own.x) - own.x) } : to)
+                  }}
                   onEditRequest={editStory}
                   marksFor={(element) => findMarks(session, search, element)}
                   embedsInteractive

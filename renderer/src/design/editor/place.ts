@@ -29,6 +29,19 @@ export function toolSize(kind: Placed, width: number): { defaultW: number; defau
   return { defaultW: Math.round(width * w), defaultH: Math.round(width * h) }
 }
 
+/** So much of whatever is moved stays on its page; of something narrow half, or it could not stand at the edge. */
+const SEEN = 40
+/** How far they may go across: below the page beside this one nobody would find them again. */
+export function wayInSight(boxes: readonly Box[], dx: number, page: { width: number; hasBefore: boolean; hasAfter: boolean }): number {
+  let way = dx
+  for (const { x, w } of boxes) {
+    const seen = Math.min(SEEN, w / 2)
+    if (page.hasAfter) way = Math.min(way, Math.max(0, page.width - seen - x))
+    if (page.hasBefore) way = Math.max(way, Math.min(0, seen - x - w))
+  }
+  return way
+}
+
 const topOf = (elements: readonly SlideElement[]) => Math.max(0, ...elements.map(({ z }) => z || 0))
 
 /** `ends`: of a line that was drawn. */

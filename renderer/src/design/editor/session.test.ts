@@ -9,7 +9,7 @@ import { copyFromDesign, pasteLastCopy, pourText, readStory } from './clipboard.
 import { buildDesignCommands } from './commands.ts'
 import { exportDesignFile } from './files.ts'
 import { keptDesigns, recallDesign } from './keptSteps.ts'
-import { insertPageNumberFrame, placeDesignElement, refreshLogo } from './place.ts'
+import { insertPageNumberFrame, placeDesignElement, refreshLogo, wayInSight } from './place.ts'
 import { readCustomSize } from './StartMenu.tsx'
 import { DesignSession } from './session.ts'
 
@@ -233,4 +233,13 @@ test('a new logo takes the place of the old one on every page', async () => {
   await refreshLogo(session)
   expect(onChange).toHaveBeenCalledTimes(steps)
   vi.unstubAllGlobals()
+})
+
+test('nothing that is moved goes below the page beside its own, and what is narrow may stand at the edge', () => {
+  const box = (x: number, w: number) => ({ x, y: 0, w, h: 10 })
+  const page = { width: 800, hasBefore: true, hasAfter: true }
+  const two = [box(100, 100), box(600, 100)]
+  expect([50, 500, -500].map((dx) => wayInSight(two, dx, page))).toEqual([50, 160, -160])
+  expect(wayInSight(two, 500, { ...page, hasAfter: false })).toBe(500)
+  expect([90, -700].map((dx) => wayInSight([box(700, 10)], dx, page))).toEqual([90, -700])
 })

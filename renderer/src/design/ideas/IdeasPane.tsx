@@ -1,5 +1,4 @@
 // Designs, pictures, words and advice from a description, beside the page.
-
 import { useState } from 'react'
 import { designTextDigest, typographyFindings } from '../../../../shared/design/checks/typography.ts'
 import { describeDesignForAi } from '../../../../shared/design/describe.ts'

@@ -118,7 +118,6 @@ function TextField({ object, studio }: { object: DrawText; studio: DrawStudioCon
       data-own-pointer=""
       data-draw-text=""
       onDoubleClick={(event) => event.stopPropagation()}
-      onContextMenu={(event) => event.stopPropagation()}
     >
       <textarea
         ref={field}

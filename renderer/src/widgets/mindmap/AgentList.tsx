@@ -1,5 +1,4 @@
 // The agents that fit an idea, and what each has said about it.
-
 import {
   type AgentConversation,
   type AgentSuggestion,
