@@ -1,5 +1,4 @@
 // Below a page: what Ombrix shall do there, what it has done, and what it asks.
-
 import { type FormEvent, useEffect, useState } from 'react'
 import { BrandLogo } from '../../lib/brand/BrandLogo.tsx'
 import { openSettings } from '../../lib/catalogue/settingsSections.ts'
