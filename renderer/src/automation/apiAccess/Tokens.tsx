@@ -1,5 +1,4 @@
 // The tokens: a new one once in full, then only their names, rights and last use.
-
 import { type FormEvent, useState } from 'react'
 import type { ApiToken } from '../../../../shared/localApi/access.ts'
 import { formatNearDay, formatTime } from '../../lib/dates.ts'

@@ -1,5 +1,4 @@
 // One agreement: its text, who has signed, and what has happened to it.
-
 import { type FormEvent, useEffect, useState } from 'react'
 import {
   newSigner,
