@@ -14,6 +14,7 @@ import { onNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useOrgStore } from '../lib/stores/organisations.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { useMessagingStore } from './store/messagingStore.ts'
+import { writeAbout } from './writeTo.ts'
 
 export function connectChat(): void {
   const follow = () => {
@@ -45,11 +46,6 @@ export function answerChatRequests(): void {
   })
 }
 
-const openObjectChat = (kind: string, id: string, title: string) => {
-  useViewStore.getState().goMessages()
-  return useMessagingStore.getState().openObjectChannel(kind, id, title)
-}
-
 /** A desk shows who belongs to it, and has a conversation of its own. */
 export function offerDeskChat(): void {
   const tell = () =>
@@ -73,7 +69,7 @@ export function offerDeskChat(): void {
     // The service is asked first, and who opens a chat writes at once.
     const run = (deskId: string) => typeIntoNext(async () => (await import('./room/pinToDesk.ts')).showDeskChat(deskId))
     provideDeskAction('chat', isSignedIn ? { run } : null)
-    provideObjectChat(isSignedIn ? openObjectChat : null)
+    provideObjectChat(isSignedIn ? writeAbout : null)
   }
   follow()
   useAccountStore.subscribe(follow)

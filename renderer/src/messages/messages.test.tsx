@@ -8,6 +8,7 @@ import { useNoticeStore } from '../lib/notice/notices.ts'
 import { tellRealtime } from '../lib/realtime/handlers.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
 import { MessageComposer } from './composer/MessageComposer.tsx'
 import { suggestMembers } from './composer/useMentions.ts'
 import { archiveChatsOfDeleted } from './connect.start.ts'
@@ -21,6 +22,7 @@ import { noteChosen } from './room/chosen.ts'
 import { conversationRows } from './room/rows.ts'
 import { useMessagingStore } from './store/messagingStore.ts'
 import { showConversation } from './store/seen.ts'
+import { writeAbout } from './writeTo.ts'
 
 const person = (accountId: string, firstName: string) => ({
   accountId,
@@ -432,4 +434,32 @@ test('Enter takes the first of what was sought, and nothing before that', () => 
   fireEvent.change(field, { target: { value: 'giraffe' } })
   fireEvent.keyDown(field, { key: 'Enter' })
   expect(onPick.mock.calls).toEqual([['🦒']])
+})
+
+test('a conversation that the service makes opens for those who wait, and leaves the one that was chosen meanwhile', async () => {
+  Object.assign(service, { createChannel: () => 'new', handleExists: () => true, startDirectMessage: () => 'dm' })
+  const { connect, createChannel, openConversation, startDm } = useMessagingStore.getState()
+  await connect('token')
+  await openConversation('c')
+  await createChannel('o', 'plants')
+  expect(useMessagingStore.getState().activeId).toBe('new')
+  const making = createChannel('o', 'trees')
+  await openConversation('c')
+  await making
+  expect(useMessagingStore.getState().activeId).toBe('c')
+  // A message that goes out by itself begins one as well.
+  expect(await startDm('nora')).toEqual({ ok: true, id: 'dm' })
+  expect(useMessagingStore.getState().activeId).toBe('c')
+})
+
+test('the messages come up with the conversation about a document, and not before with another one', async () => {
+  const found = Promise.withResolvers<string>()
+  await useMessagingStore.getState().connect('token')
+  useMessagingStore.setState({ activeId: 'c', resolveObjectChannel: () => found.promise })
+  useViewStore.getState().goHome()
+  const opening = writeAbout('document', 'letter', 'Letter')
+  expect(useViewStore.getState().view.kind).toBe('home')
+  found.resolve('about')
+  await opening
+  expect([useViewStore.getState().view.kind, useMessagingStore.getState().activeId]).toEqual(['messages', 'about'])
 })

@@ -17,6 +17,7 @@ import { ownerOfDesk, useDeskOwnerStore } from '../../lib/stores/deskOwners.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import { useToday } from '../../lib/useToday.ts'
+import { openWhenReady } from '../../lib/view/openWhenReady.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import { isUnopened, useArrivals } from './arrivals.ts'
@@ -73,9 +74,10 @@ function Row({ item, delay }: { item: Entry; delay: number }) {
     const { acceptContactRequest, declineContactRequest, answerOrgInvitation } = useMessagingStore.getState()
     if (kind === 'org-invitation') return answerOrgInvitation(id, isWelcome)
     if (!isWelcome) return declineContactRequest(id)
+    const ready = openWhenReady()
     await acceptContactRequest(id)
     // Desks arrive here in a moment.
-    if (!item.desks) useViewStore.getState().goMessages()
+    if (!item.desks) ready(`You and ${title} can write to each other now.`, useViewStore.getState().goMessages)
   }
   const run = async (work: Promise<void>) => {
     setBusy(true)

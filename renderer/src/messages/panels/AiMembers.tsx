@@ -1,5 +1,4 @@
 // The AI members of an organisation: the one that is built in, with the organisation's key, and further ones with a role.
-
 import { useState } from 'react'
 import type { BotRole } from '../../../../shared/service/messages.ts'
 import { Button } from '../../lib/kit/Button.tsx'

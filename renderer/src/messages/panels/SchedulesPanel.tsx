@@ -1,5 +1,4 @@
 // What the organisation's AI does in a channel by the clock.
-
 import { useState } from 'react'
 import type { ChannelSchedule } from '../../../../shared/service/messages.ts'
 import { formatMoment } from '../../lib/dates.ts'

@@ -10,6 +10,7 @@ import { putOnDesk } from '../../lib/services/putOnDesk.ts'
 import { showOnDesk } from '../../lib/services/showOnDesk.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { openWhenReady } from '../../lib/view/openWhenReady.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 
@@ -37,17 +38,22 @@ async function idOfDeskChat(conversationId: string): Promise<string | undefined>
 
 /** The conversation of the people of a desk, on that desk: the id of its widget. Null where no field has the keyboard then. */
 export async function showDeskChat(deskId: string): Promise<string | null> {
-  const { token, resolveObjectChannel, openObjectChannel } = useMessagingStore.getState()
+  const { token, resolveObjectChannel } = useMessagingStore.getState()
   if (!token) {
     showNotice({ text: 'Sign in to chat about this desk.', icon: 'forum' }, 6000)
     return null
   }
+  const ready = openWhenReady()
   const title = useNodeStore.getState().nodes.find(({ id }) => id === deskId)?.title
   const id = await resolveObjectChannel('desk', deskId, title || 'Desk')
+  return (await ready(`The conversation of “${title || 'the desk'}” is there.`, () => showChannel(deskId, id, title))) ?? null
+}
+
+async function showChannel(deskId: string, id: string | null, title: string | undefined): Promise<string | null> {
   // Whoever may only look at the desk still talks with its people.
   if (!id || isDeskLocked()) {
     useViewStore.getState().goMessages()
-    await openObjectChannel('desk', deskId, title || 'Desk')
+    if (id) await useMessagingStore.getState().openConversation(id)
     return null
   }
   const known = useWidgetStore.getState().widgets.find(({ kind, content, archived }) => {

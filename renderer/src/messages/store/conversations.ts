@@ -16,7 +16,6 @@ type Actions = Pick<
   | 'browseChannels'
   | 'createChannel'
   | 'joinChannel'
-  | 'openObjectChannel'
   | 'resolveObjectChannel'
   | 'archiveObjectChannel'
   | 'setNotif'
@@ -68,12 +67,6 @@ export function conversationActions(set: SetState, get: Get): Actions {
     await work(token)
     await refresh()
   }
-  const objectChannel = async (objectKind: string, objectId: string, title: string, memberIds: readonly string[] = []) => {
-    const { token } = get()
-    const { activeOrgId } = useOrgStore.getState()
-    const orgId = isPersonalOrg(activeOrgId) ? null : activeOrgId
-    return token ? chatResult(token, 'objectChannel', { objectKind, objectId, orgId, memberIds: [...memberIds], title }) : null
-  }
 
   return {
     refreshConversations: refresh,
@@ -118,15 +111,11 @@ export function conversationActions(set: SetState, get: Get): Actions {
       await refresh()
       await open(channelId)
     },
-    async openObjectChannel(...about) {
-      const open = openWhenMade(get)
-      const id = await objectChannel(...about)
-      if (!id) return
-      await refresh()
-      await open(id)
-    },
-    async resolveObjectChannel(...about) {
-      const id = await objectChannel(...about)
+    async resolveObjectChannel(objectKind, objectId, title, memberIds = []) {
+      const { token } = get()
+      const { activeOrgId } = useOrgStore.getState()
+      const orgId = isPersonalOrg(activeOrgId) ? null : activeOrgId
+      const id = token && (await chatResult(token, 'objectChannel', { objectKind, objectId, orgId, memberIds: [...memberIds], title }))
       if (id) void refresh()
       return id
     },

@@ -91,7 +91,6 @@ export interface MessagingActions {
   browseChannels(orgId: string): Promise<readonly ChannelListing[]>
   createChannel(orgId: string, name: string): Promise<DoneWithId>
   joinChannel(channelId: string): Promise<void>
-  openObjectChannel(objectKind: string, objectId: string, title: string, memberIds?: readonly string[]): Promise<void>
   resolveObjectChannel(objectKind: string, objectId: string, title: string, memberIds?: readonly string[]): Promise<string | null>
   archiveObjectChannel(objectKind: string, objectId: string): Promise<void>
   search(query: string): Promise<readonly MessageHit[]>

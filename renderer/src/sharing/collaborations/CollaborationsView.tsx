@@ -1,5 +1,4 @@
 // Everything that is shared live with the signed-in person.
-
 import { useCallback, useEffect, useState } from 'react'
 import type { LiveDocMeta } from '../../../../shared/service/liveDocuments.ts'
 import { ConfirmAddress } from '../../account/index.ts'

@@ -1,5 +1,4 @@
 // One shared live folder: everybody in it can browse, add, rename and delete.
-
 import { useEffect, useRef, useState } from 'react'
 import { counted } from '../../../../shared/counted.ts'
 import { childrenOf, idsUnder, openLiveFolderDoc, openSharedFolderFile, type SharedFolderEntry, sizeLabel } from '../../files/index.ts'

@@ -5,6 +5,7 @@ import { api } from '../../lib/api/index.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { useAccountStore } from '../../lib/stores/account.ts'
+import { openWhenReady } from '../../lib/view/openWhenReady.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { liveSchema, shareDocument } from '../../liveDocuments/index.ts'
 import { copyCommentsToLiveDoc, describeCommentCopy } from './copyComments.ts'
@@ -51,6 +52,7 @@ export function LiveDocumentSharingSection({ documentId, onClose }: LiveDocument
     if (!token) return refuse('Sign in to share this file.')
     setBusy(true)
     setMessage(null)
+    const ready = openWhenReady()
     try {
       const shared = await shareDocument(token, documentId)
       if (!shared.ok && shared.reason === 'missing') return refuse('Could not load this document.')
@@ -62,7 +64,7 @@ export function LiveDocumentSharingSection({ documentId, onClose }: LiveDocument
         ? `Access waits for ${waiting.join(', ')} until they sign in with that address. No email is sent from here: tell them yourself.`
         : ''
       const isWorthReading = failed.length > 0 || later || /could not|without a highlight|unresolved/.test(copied ?? '')
-      if (!isWorthReading) open()
+      if (!isWorthReading) ready('The document is shared.', open)
       else {
         setIsShared(true)
         setMessage([copied ? `Shared. Comments: ${copied}.` : 'Shared.', later, ...failed].filter(Boolean).join(' '))
