@@ -103,14 +103,15 @@ async function sendKept({ letter, orgId }: Kept, send: SendFrom): Promise<void> 
 const isOver = ({ meeting }: OutgoingMail) =>
   meeting !== undefined && !meeting.recurrence && meeting.startMs + meeting.durationMin * 60_000 < Date.now()
 
-/** While the letter waited, the user may have moved the meeting or called it off. */
-function hasChanged({ meeting }: OutgoingMail): boolean {
+/** While the letter waited, the user may have moved the meeting, called it off, or taken this guest off. */
+function hasChanged({ meeting, to }: OutgoingMail): boolean {
   const roomId = meeting && roomOfUid(meeting.uid)
   if (!roomId) return false
-  const find = sqlValue<[string, number], number>(
-    "SELECT 1 FROM time_blocks WHERE trashed_at IS NULL AND json_extract(meeting_json, '$.roomId') = ? AND start_ms = ?",
+  const find = sqlValue<[string, number], string>(
+    "SELECT meeting_json -> '$.invitees' FROM time_blocks WHERE trashed_at IS NULL AND meeting_json ->> '$.roomId' = ? AND start_ms = ?",
   )
-  return find.get(roomId, meeting.startMs) === undefined
+  const guests = JSON.parse(find.get(roomId, meeting.startMs) ?? '[]') as unknown[]
+  return !guests.some((guest) => String(guest).trim().toLowerCase() === to[0])
 }
 
 /** Nobody looks at a window that could say so. */

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { meetingUid } from '../../shared/meetings/room.ts'
 import type { OutgoingMail } from '../../shared/records/mail.ts'
 import { createTimeBlock, deleteTimeBlock, updateTimeBlock } from '../calendar/blocks.ts'
+import { handlers } from '../calls/mail.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
@@ -20,7 +21,7 @@ import { countInbox, listPart } from './parts.ts'
 import { timeOf } from './reading.ts'
 import { sanitizeBody } from './replies.ts'
 import { searchStoredMail, storedThread, toMailFtsQuery } from './search.ts'
-import { sendOnce } from './sendOnce.ts'
+import { sendFrom, sendOnce } from './sendOnce.ts'
 import { deriveSmtp, send, sendMail } from './smtp.ts'
 import {
   getStoredMail,
@@ -475,13 +476,15 @@ test('letters that wait for an undo still go when the application ends, and neve
 
 test('letters that an end by force or a missing line has kept go later, unless their meeting is over, moved or off', async () => {
   const startMs = Date.now() + 3_600_000
-  const book = (roomId: string) => createTimeBlock({ title: roomId, startMs, durationMin: 30, meeting: { roomId, invitees: [] } })
-  const [, moved, off] = ['stays', 'moved', 'off'].map(book)
-  const letters = [invitation('Past', 0), ...['stays', 'moved', 'off'].map((room) => invitation(room, startMs, meetingUid(room)))]
+  const invitees = ['Bo@example.org']
+  const book = (roomId: string) => createTimeBlock({ title: roomId, startMs, durationMin: 30, meeting: { roomId, invitees } })
+  const [, moved, off, others] = ['stays', 'moved', 'off', 'others'].map(book)
+  const letters = [invitation('Past', 0), ...['stays', 'moved', 'off', 'others'].map((room) => invitation(room, startMs, meetingUid(room)))]
   holdLetters('left', 60_000, letters, async () => NO_LINE)
   await core.emit('quit')
   updateTimeBlock(moved?.id ?? '', { startMs: startMs + 60_000 })
   deleteTimeBlock(off?.id ?? '', 'one')
+  updateTimeBlock(others?.id ?? '', { meeting: { roomId: 'others', invitees: ['kim@example.org'] } })
   holdLetters('new', 60_000, [invitation('New')], async () => GONE)
   const tried: string[] = []
   for (const answer of [NO_LINE, GONE, GONE])
@@ -492,6 +495,19 @@ test('letters that an end by force or a missing line has kept go later, unless t
   expect(tried).toEqual(['stays', 'stays'])
   releaseLetters('new')
   expect(isAnyKept()).toBe(false)
+})
+
+test('without a mailbox an invitation is kept, and goes once one is connected', async () => {
+  const letter = { ...invitation('Rehearsal'), id: 'rehearsal' }
+  holdLetters('a', 60_000, [letter], sendFrom)
+  releaseLetters('a', true)
+  expect(await handlers.send.call({} as never, letter)).toEqual({ ok: false, error: 'No mail account connected.', isUnreached: true })
+  const sent: string[] = []
+  await sendLeftLetters(async ({ subject }) => {
+    sent.push(subject)
+    return GONE
+  })
+  expect([sent, isAnyKept()]).toEqual([['Rehearsal'], false])
 })
 
 test('a letter that was on its way when the program ended is not sent again, and the user hears of it', async () => {

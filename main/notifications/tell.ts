@@ -13,13 +13,14 @@ const ABOUT: Readonly<Record<string, Reminder['about']>> = {
   'deadline-proximity': 'item',
 }
 
-export function tellUser({ title, body, ref, trigger }: NotificationDelivery): void {
+export function tellUser({ kind, queue, title, body, ref, trigger }: NotificationDelivery): void {
   const window = platform().windows.focused()
   if (!window) {
     showBanner(title, body, ref)
     return
   }
-  const about = ABOUT[trigger] ?? 'other'
+  const summed = queue === 'calendar' ? 'time' : 'list'
+  const about = kind === 'summary' ? summed : (ABOUT[trigger] ?? 'other')
   const beginning = about === 'time' && ref ? beginningOf(ref) : { startMs: null, joinUrl: null }
   tellWindow(window, notifications.onRemind, { ref, title, body, about, ...beginning })
 }

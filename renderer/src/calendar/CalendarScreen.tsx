@@ -17,7 +17,7 @@ import type { ViewKinds } from '../lib/view/views.ts'
 import { CalendarAccountsSettings } from './accounts/CalendarAccountsSettings.tsx'
 import { BlockEditorDialog, type EditorRequest } from './booking/BlockEditorDialog.tsx'
 import styles from './CalendarScreen.module.css'
-import { orSay } from './grid/blockActions.ts'
+import { deleteBlock, orSay } from './grid/blockActions.ts'
 import { snapTime } from './grid/geometry.ts'
 import { WeekTimeGrid } from './grid/WeekTimeGrid.tsx'
 import { importCalendarFiles } from './importFile.ts'
@@ -115,10 +115,11 @@ export default function CalendarScreen({ day: asked }: ViewKinds['calendar']) {
     setMode((before) => (before === 'month' || before === 'year' ? 'week' : before))
   }, [first])
 
-  /** A block that is put back on the list leaves the calendar. */
+  /** A block that is put back on the list leaves the calendar. Time that stands for no task is deleted by that. */
   const takeBack = (block: TimeBlock, x: number, y: number): boolean => {
-    if (!block.taskId || !document.elementFromPoint(x, y)?.closest('[data-backlog]')) return false
-    void orSay(useTimeBlockStore.getState().remove(block.id), 'This block could not be taken off the calendar.')
+    if (!document.elementFromPoint(x, y)?.closest('[data-backlog]')) return false
+    if (block.taskId) void orSay(useTimeBlockStore.getState().remove(block.id), 'This block could not be taken off the calendar.')
+    else void deleteBlock(block)
     return true
   }
   const isGrid = mode === 'day' || mode === 'week'

@@ -11,6 +11,7 @@ import styles from './PlanBoardView.module.css'
 import { COLUMNS, columnOf, ownerOf, type PlanViewProps, titleOf } from './planFacts.ts'
 
 const GREEN = 'rgb(16 185 129)'
+const TASK = 'text/zv-plan-task'
 
 interface CardProps {
   task: PlanTask
@@ -30,7 +31,7 @@ function TaskCard({ task, critical, selected, dragged, onSelect, onDrag }: CardP
       className={join(styles.card, selected && styles.selected, dragged && styles.dragged)}
       onClick={() => onSelect(task.id)}
       onDragStart={(event) => {
-        event.dataTransfer.setData('text/plain', task.id)
+        event.dataTransfer.setData(TASK, task.id)
         event.dataTransfer.effectAllowed = 'move'
         onDrag(task.id)
       }}
@@ -63,7 +64,7 @@ export function PlanBoardView({
   const [over, setOver] = useState<NodeStatus | null>(null)
   const drop = (event: DragEvent, column: NodeStatus) => {
     event.preventDefault()
-    const id = event.dataTransfer.getData('text/plain')
+    const id = event.dataTransfer.getData(TASK)
     const task = plan.tasks.find((one) => one.id === id)
     setOver(null)
     setDragged(null)

@@ -1,5 +1,4 @@
 // Links the calendars of an account, with an access the user has made at the provider.
-
 import { useEffect, useState } from 'react'
 import type { AccountProvider, ExternalAccount, ExternalCalendar } from '../../../../shared/records/calendar.ts'
 import { api } from '../../lib/api/index.ts'

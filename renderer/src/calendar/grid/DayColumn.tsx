@@ -5,6 +5,7 @@ import type { PlanGhost } from '../../../../shared/planner/place.ts'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
+import { addDays } from '../../../../shared/workItems/due.ts'
 import { formatTime } from '../../lib/dates.ts'
 import { join } from '../../lib/kit/join.ts'
 import type { LinkedNode } from './blockActions.ts'
@@ -117,6 +118,7 @@ export const DayColumn = memo(function DayColumn(props: DayColumnProps) {
         past={blockEnd(block) < passed || ['missed', 'skipped'].includes(block.status)}
         dragged={false}
         continued={block.startMs < dayStart}
+        goesOn={blockEnd(block) > addDays(dayStart, 1)}
         {...actions}
         {...own}
       />
@@ -154,7 +156,7 @@ export const DayColumn = memo(function DayColumn(props: DayColumnProps) {
         />
       ))}
       {blocks.map((block) => card(block, block.id === draggedId ? { dragged: true } : {}))}
-      {preview && <DraggedBlock preview={preview} pxPerHour={pxPerHour} />}
+      {preview && <DraggedBlock dayStart={dayStart} preview={preview} pxPerHour={pxPerHour} />}
       {selection && (
         <div
           className={styles.selection}
@@ -169,11 +171,12 @@ export const DayColumn = memo(function DayColumn(props: DayColumnProps) {
   )
 })
 
-function DraggedBlock({ preview: { startMs, durationMin }, pxPerHour }: { preview: Preview; pxPerHour: number }) {
-  const { top, height } = boxOf(startMs, durationMin, pxPerHour)
+function DraggedBlock({ dayStart, preview, pxPerHour }: { dayStart: number; preview: Preview; pxPerHour: number }) {
+  const part = partOn(dayStart, preview.startMs, blockEnd(preview))
+  const { top, height } = boxOf(part.startMs, part.durationMin, pxPerHour)
   return (
     <div className={styles.held} style={{ top, height }}>
-      {formatTime(startMs)} – {formatTime(startMs + durationMin * 60_000)}
+      {formatTime(preview.startMs)} – {formatTime(blockEnd(preview))}
     </div>
   )
 }

@@ -35,6 +35,8 @@ export interface TimeBlockCardProps {
   dragged: boolean
   /** It began on a day before: here is the rest of it, which is moved by its beginning. */
   continued: boolean
+  /** It ends on a later day, and its end is moved there. */
+  goesOn: boolean
   onEdit: (block: TimeBlock) => void
   onGrab: (event: PointerEvent, block: TimeBlock, mode: DragMode) => void
   justDragged: () => boolean
@@ -43,8 +45,8 @@ export interface TimeBlockCardProps {
 export const titleOfBlock = ({ title }: TimeBlock, linked?: LinkedNode): string => title || linked?.title || 'Focus time'
 
 export function TimeBlockCard(props: TimeBlockCardProps) {
-  const { block, linked, tint, box, lane, past, dragged, continued, onEdit, justDragged } = props
-  const onGrab: TimeBlockCardProps['onGrab'] = (...grip) => continued || props.onGrab(...grip)
+  const { block, linked, tint, box, lane, past, dragged, continued, goesOn, onEdit, justDragged } = props
+  const onGrab: TimeBlockCardProps['onGrab'] = (...grip) => (continued && grip[2] !== 'resize') || props.onGrab(...grip)
   const { status, startMs } = block
   // A week has hundreds of buttons, of which nobody wants more than these.
   const [awake, setAwake] = useState(false)
@@ -106,12 +108,16 @@ export function TimeBlockCard(props: TimeBlockCardProps) {
       {awake && (
         <>
           <Tools block={block} linked={linked} title={title} closes={item !== null || (isDone && status !== 'done')} />
-          <i
-            className={styles.top}
-            data-tip="Drag to change the start time"
-            onPointerDown={(event) => onGrab(event, block, 'resize-top')}
-          />
-          <i className={styles.bottom} data-tip="Drag to change the end time" onPointerDown={(event) => onGrab(event, block, 'resize')} />
+          {!continued && (
+            <i
+              className={styles.top}
+              data-tip="Drag to change the start time"
+              onPointerDown={(event) => onGrab(event, block, 'resize-top')}
+            />
+          )}
+          {!goesOn && (
+            <i className={styles.bottom} data-tip="Drag to change the end time" onPointerDown={(event) => onGrab(event, block, 'resize')} />
+          )}
         </>
       )}
     </div>

@@ -75,7 +75,8 @@ function byDay<T>(weekStart: number, days: number, list: readonly T[], daysOf: (
   for (const one of list) for (const day of daysOf(one)) found[dayIndex(weekStart, day)]?.push(one)
   return found.map((own) => (own.length ? own : (NONE as readonly T[])))
 }
-const daysOfBlock = (block: TimeBlock) => daysOfEvent({ startMs: block.startMs, endMs: blockEnd(block), allDay: false })
+const daysOfBlock = (block: Pick<TimeBlock, 'startMs' | 'durationMin'>) =>
+  daysOfEvent({ startMs: block.startMs, endMs: blockEnd(block), allDay: false })
 const startOnly = ({ startMs }: { startMs: number }) => [startMs]
 /** Days whose list says the same keep the old one, so that they are not drawn again. */
 function useSteadyDays<T>(next: (readonly T[])[]): (readonly T[])[] {
@@ -298,7 +299,7 @@ export function WeekTimeGrid({
               pxPerHour={pxPerHour}
               now={day === today ? now : null}
               passed={now}
-              preview={preview && startOfDay(preview.startMs) === day ? preview : null}
+              preview={preview && daysOfBlock(preview).includes(day) ? preview : null}
               draggedId={preview && blocksOf[index]?.some(({ id }) => id === preview.blockId) ? preview.blockId : null}
               selection={selection?.dayStart === day ? selection : null}
               actions={actions}

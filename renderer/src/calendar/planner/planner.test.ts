@@ -117,7 +117,13 @@ test('words choose the item, the day and the hours; accepting books, and one und
     ['report tomorrow at 9', { title: '', taskId: 'report' }],
   ] as const) {
     usePlanner.setState({ intent })
-    for (let enter = 0; enter < 2; enter++) await usePlanner.getState().answer(on(8))
+    await usePlanner.getState().answer(on(8))
+    const booking = usePlanner.getState().answer(on(8))
+    // The line is free for the next words at once.
+    const { intent: left } = usePlanner.getState()
+    usePlanner.setState({ intent: `${left}call Tom` })
+    await booking
+    expect(usePlanner.getState().intent).toBe('call Tom')
     expect(stored).toMatchObject([{ ...booked, startMs: on(9, 9) }])
     await useUndoStore.getState().undo()
   }

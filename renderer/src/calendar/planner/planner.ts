@@ -1,5 +1,6 @@
 // Turns the user's words into proposed blocks, and proposals into booked time. Nothing is written before the user accepts.
 
+import type { SetStateAction } from 'react'
 import { parseBookingText } from '../../../../shared/bookingText.ts'
 import { counted } from '../../../../shared/counted.ts'
 import { atMinute, nextDay, type PlannedTime } from '../../../../shared/planner/freeTime.ts'
@@ -35,6 +36,7 @@ import { parseTags } from '../../../../shared/workItems/tags.ts'
 import { api } from '../../lib/api/index.ts'
 import { formatWeekday } from '../../lib/dates.ts'
 import { daysOfEvent } from '../../lib/daysOfEvent.ts'
+import { sendLine } from '../../lib/kit/sendLine.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { useExternalCalendarsStore } from '../../lib/stores/calendars.ts'
@@ -307,6 +309,7 @@ export const usePlanner = createWindowStore<PlannerState>((set, get) => {
       set({ busy: false })
     }
   }
+  const setIntent = (next: SetStateAction<string>) => set(({ intent }) => ({ intent: typeof next === 'function' ? next(intent) : next }))
   const planned = (plan: Plan) => {
     if (plan.found.length || plan.noMatch || plan.moves) return show(plan)
     const nothing = 'Nothing to place — the day is full, or everything left is waiting on someone else.'
@@ -367,8 +370,7 @@ export const usePlanner = createWindowStore<PlannerState>((set, get) => {
       beginBatch()
       try {
         await run(async () => {
-          await useTimeBlockStore.getState().create(booking)
-          set({ intent: '' })
+          await sendLine(get().intent, setIntent, async () => !!(await useTimeBlockStore.getState().create(booking)))
           recordUndoWithToast({ label, toastIcon: 'event_available', undo: nothing, redo: nothing })
         })
       } finally {
@@ -391,9 +393,9 @@ export const usePlanner = createWindowStore<PlannerState>((set, get) => {
         show({ found, note })
       }),
     async accept() {
-      const { proposals, moves, busy } = get()
+      const { proposals, moves, busy, intent } = get()
       if (busy || !proposals?.length) return
-      set({ busy: true })
+      set({ busy: true, intent: '' })
       const { beginBatch, endBatch } = useUndoStore.getState()
       const { create, remove } = useTimeBlockStore.getState()
       const label = `${moves ? 'Moved' : 'Planned'} ${counted(proposals.length, 'block')}`
@@ -406,10 +408,10 @@ export const usePlanner = createWindowStore<PlannerState>((set, get) => {
           done.add(id)
           for (const { block } of moves?.filter((move) => move.itemId === itemId) ?? []) await remove(block.id, 'one', block)
         }
-        set({ ...NOTHING, intent: '' })
+        set({ ...NOTHING })
       } catch (error) {
         console.error('[calendar]', error)
-        set({ proposals: proposals.filter(({ id }) => !done.has(id)) })
+        set((now) => ({ proposals: proposals.filter(({ id }) => !done.has(id)), intent: now.intent || intent }))
         showNotice({ text: `${done.size} of ${proposals.length} blocks were booked. The others are still proposed.`, icon: 'error' }, 9000)
       } finally {
         if (done.size) recordUndoWithToast({ label, toastIcon: 'event_available', undo: nothing, redo: nothing })

@@ -14,6 +14,7 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { onOrgSwitch } from '../../lib/stores/organisations.ts'
 import { recordUndoWithToast } from '../../lib/undo/undo.ts'
+import { isWritingOn } from '../../lib/writingOn.ts'
 import {
   type ComposeDraft,
   forgetAside,
@@ -359,7 +360,8 @@ export const useMailStore = createWindowStore<MailState>((set, get) => ({
     const one = putAside(user, draft)
     if (get().account?.user === user) {
       set({ aside: [...get().aside, one] })
-      get().writeOn(one.id)
+      // Who writes something else by then finds it above the letters.
+      if (!isWritingOn()) get().writeOn(one.id)
     }
     return one
   },
