@@ -1,5 +1,4 @@
 // Gathers widgets that stand on other desks and opens a new desk that holds them all.
-
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { contentToPlainText } from '../../../../shared/contentText/plainText.ts'
 import { counted } from '../../../../shared/counted.ts'
