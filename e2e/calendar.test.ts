@@ -71,6 +71,29 @@ test('a week is booked by hand and still there after a restart', async () => {
   expect(await times('Pottery')).toEqual(['Wed 11:00 120'])
 })
 
+test('the end of a night is moved where it lies, and time without a task is taken off the calendar too', async () => {
+  const { page } = app
+  await openNextWeek()
+  await page.evaluate(`__zvTimeBlocks.getState().create({
+    title: 'Kiln', startMs: Number(document.querySelector('[data-day]').dataset.day) + 23 * 3_600_000, durationMin: 180 })`)
+  await block('Kiln').nth(1).waitFor()
+  await page.evaluate(`document.querySelector('[data-day]').closest('[tabindex]').scrollTop = 0`)
+  // What it is moved by comes with the pointer.
+  await block('Kiln').nth(1).hover()
+  await page.locator('[data-block] [data-tip="Drag to change the end time"]').waitFor()
+  const box = await block('Kiln').nth(1).boundingBox()
+  const end = { x: (box?.x ?? 0) + 20, y: (box?.y ?? 0) + (box?.height ?? 0) - 2 }
+  await drag(end, { x: end.x, y: end.y + 48 })
+  await expect.poll(() => times('Kiln')).toEqual(['Mon 23:00 240'])
+
+  await page.evaluate(`document.querySelector('[data-day]').closest('[tabindex]').scrollTop = 24 * 48`)
+  const rail = await page.locator('[data-backlog]').boundingBox()
+  await drag(await at(0, 23.3), { x: (rail?.x ?? 0) + 100, y: (rail?.y ?? 0) + 300 })
+  await block('Kiln').first().waitFor({ state: 'detached' })
+  await page.getByTestId('undo-toast-undo').click()
+  await block('Kiln').first().waitFor()
+})
+
 test('words become a plan, and one undo takes it back', async () => {
   const { page } = app
   await openCalendar()

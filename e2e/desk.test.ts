@@ -208,7 +208,10 @@ test('what is typed right after adding something stands in it, from wherever it 
   await page.locator('[data-widget-kind="chart"] input[aria-label="Name"]').waitFor()
   await press('Enter')
   await addByPalette('Dear tenants', 'Document')
-  await page.locator('[data-widget-kind="doc"]').getByText('Dear tenants').waitFor()
+  // Its words have the menu that words have everywhere.
+  await page.locator('[data-widget-kind="doc"]').getByText('Dear tenants').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: /^Select all/ }).waitFor()
+  await press('Escape')
   await press('Escape')
   const [chart, ...others] = (await stored(desk)).slice(words.length + 1)
   expect([chart?.title, ...others.map(({ kind }) => kind)]).toEqual(['Sorts of grain', 'doc'])

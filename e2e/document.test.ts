@@ -311,9 +311,17 @@ test('a footnote within a table is written in a box that can be seen whole, unti
   expect(cut).toBeLessThanOrEqual(1)
   await text().getByText('Roof').click()
   await expect.poll(() => field.count()).toBe(0)
+  const resize = (zoom: number) => page.evaluate(`document.documentElement.style.setProperty('--zv-zoom', '${zoom}')`)
+  await resize(1.5)
   await page.getByRole('button', { name: '[1]' }).click()
   expect(await field.inputValue()).toBe('Net')
+  const isSeen = await field.evaluate((one) => {
+    const { right, bottom } = one.getBoundingClientRect()
+    return right <= innerWidth && bottom <= innerHeight
+  })
+  expect(isSeen, 'with larger letters').toBe(true)
   await page.keyboard.press('Escape')
+  await resize(1)
 
   await page.keyboard.press('Control+Shift+h')
   const find = page.getByTestId('doc-find')

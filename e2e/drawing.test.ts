@@ -69,6 +69,16 @@ test('shapes are drawn, one is moved, and both ways through the history it is wh
   await expect.poll(kinds).toEqual(['ellipse'])
   await page.keyboard.press('Control+z')
   await expect.poll(kinds).toEqual(['rect', 'ellipse'])
+
+  // Words that are being written have their own.
+  await page.keyboard.press('t')
+  await page.mouse.click(x - 150, y + 100)
+  await page.keyboard.type('Sun')
+  await page.locator('[data-draw-text] textarea').click({ button: 'right' })
+  await page.getByRole('menuitem', { name: /^Select all/ }).click()
+  await page.keyboard.press('Backspace')
+  await page.keyboard.press('Escape')
+  await expect.poll(kinds).toEqual(['rect', 'ellipse'])
 })
 
 test('the next day it is found in the hub as it was left', async () => {

@@ -54,10 +54,15 @@ test('nothing typed, pasted or filled is lost, and every step can be undone', as
   await cell(0, 0).click()
   const handle = await page.getByTitle('Drag to fill down or across').boundingBox()
   const last = await cell(2, 0).boundingBox()
-  await mouse.move((handle?.x ?? 0) + 4, (handle?.y ?? 0) + 4)
-  await mouse.down()
-  await mouse.move((last?.x ?? 0) + 40, (last?.y ?? 0) + 10, { steps: 5 })
-  await mouse.up()
+  // The first time it is called off.
+  for (const key of ['Escape', 'Shift']) {
+    await mouse.move((handle?.x ?? 0) + 4, (handle?.y ?? 0) + 4)
+    await mouse.down()
+    await mouse.move((last?.x ?? 0) + 40, (last?.y ?? 0) + 10, { steps: 5 })
+    await keyboard.press(key)
+    await mouse.up()
+    if (key === 'Escape') expect(await cell(2, 0).textContent()).toBe('')
+  }
   const filled = [
     ['Kiln 1', '10'],
     ['Kiln 2', ''],

@@ -2,6 +2,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { type Application, startApplication } from './application.ts'
+import { dragTo } from './rest.ts'
 
 let application: Application
 beforeAll(async () => {
@@ -66,6 +67,44 @@ test('the last words typed into every kind of text are there after quitting at o
   application = await startApplication({ folder: application.folder })
   const kept = await contents(application.page, deskId)
   for (const { kind } of bodies) expect(kept[kind], kind).toContain(WORDS)
+})
+
+test('a marked word is dragged within its note, or onto the desk, and Undo brings it back', async () => {
+  const { page } = application
+  const deskId = await openDeskOf(page, [{ kind: 'note', content: 'beta alpha' }])
+  const note = page.locator('[data-widget-kind="note"]')
+  await note.getByText('beta alpha').last().click()
+  const { x, y, width } = (await note.locator('textarea').boundingBox()) ?? { x: 0, y: 0, width: 0 }
+  const word = [x + 25, y + 14] as const
+  const kept = () => contents(page, deskId)
+  await page.mouse.dblclick(...word)
+  await dragTo(page, word, [x + width - 30, word[1]])
+  await expect.poll(async () => (await kept()).note).toMatch(/alphabeta$/)
+  await page.keyboard.press('Control+z')
+  await expect.poll(kept).toEqual({ note: 'beta alpha' })
+  await page.mouse.dblclick(...word)
+  await dragTo(page, word, [x + width + 200, y + 100])
+  await expect.poll(kept).toEqual({ note: 'beta alpha', sticky: 'beta' })
+  await page.keyboard.press('Control+z')
+  await expect.poll(kept).toEqual({ note: 'beta alpha' })
+})
+
+test('a word dragged into another field is copied, and Undo takes it out of that one only', async () => {
+  const { page } = application
+  await page.evaluate(`__zvView.getState().go({ kind: 'desks' })`)
+  await page.getByRole('button', { name: 'New desk' }).first().click()
+  const [name, lines] = [page.getByLabel('Name'), page.getByLabel('Put on it')]
+  await name.fill('Kiln shed')
+  await lines.fill('Nails')
+  const [from, to] = [await name.boundingBox(), await lines.boundingBox()]
+  const word = [(from?.x ?? 0) + 20, (from?.y ?? 0) + (from?.height ?? 0) / 2] as const
+  await page.mouse.dblclick(...word)
+  await dragTo(page, word, [(to?.x ?? 0) + 200, (to?.y ?? 0) + 16])
+  const words = async () => [await name.inputValue(), await lines.inputValue()]
+  await expect.poll(words).toEqual(['Kiln shed', 'NailsKiln'])
+  await page.keyboard.press('Control+z')
+  await expect.poll(words).toEqual(['Kiln shed', 'Nails'])
+  await page.keyboard.press('Escape')
 })
 
 test('text is saved when another desk opens, and reads formatted when one comes back', async () => {

@@ -11,7 +11,8 @@ afterAll(() => application.end())
 
 const WORDS = 'Meadow to the lake'
 const go = (page: Page, to: string) => page.evaluate(`void __zvView.getState().${to}`)
-const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click()
+/** As long as a person's press: what the first half of it sets off must not take the second one away. */
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).first().click({ delay: 100 })
 const inNewDocument = async (page: Page, docType: string) => {
   await go(page, 'goDocuments()')
   await page.getByTestId(`documents-new-${docType}`).click()

@@ -287,7 +287,8 @@ export const handlers: Handlers<typeof mail> = {
     const keptBy = orgOfKept(letter.id)
     const answer = await sendFrom(letter, keptBy).catch(failure)
     if (!letter.id || keptBy === undefined) return answer
-    if (!answer.ok && 'isUnreached' in answer && answer.error !== NO_ACCOUNT.error) return { ...answer, waits: true }
+    // Without a mailbox it is kept as well: it goes once one is connected.
+    if (!answer.ok && 'isUnreached' in answer) return answer.error === NO_ACCOUNT.error ? answer : { ...answer, waits: true }
     forgetLetter(letter.id)
     return answer
   },

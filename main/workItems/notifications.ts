@@ -1,6 +1,7 @@
 // Every notice goes through one door and waits until a sweep delivers it: alone, or, when a queue is busy, in a summary.
 
 import { newId } from '../../shared/newId.ts'
+import { isSettled } from '../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../shared/records/workItem.ts'
 import { canonicalIntentClass, DEFAULT_INTENT_CLASS, INTENT_LABELS, type IntentClass } from '../../shared/workItems/intents.ts'
 import type { NotificationDelivery, NotificationInput, NotificationPosted } from '../../shared/workItems/notices.ts'
@@ -123,7 +124,7 @@ function stillTrue(row: DueRow, now: number): DueRow | null {
          coalesce(nullif(title, ''), (SELECT nodes.title FROM nodes WHERE nodes.id = task_id)) AS title
        FROM time_blocks WHERE id = ? AND trashed_at IS NULL`,
     ).get(row.ref)
-    if (!block || block.start !== start || hasEnded(block.status) || start <= now || (block.taskId && !isOpen(block.taskId))) return null
+    if (!block || block.start !== start || isSettled(block) || start <= now || (block.taskId && !isOpen(block.taskId))) return null
     return { ...row, title: block.title || row.title, body: startsIn(start - now) }
   }
   if (row.trigger !== 'deadline-proximity' || !row.ref) return row
@@ -140,7 +141,6 @@ export const isOpen = (id: string): boolean =>
 // ── before a block of planned time ───────────────────────────────────────────
 export const BLOCK_REMINDER_LEAD_MS = 5 * MINUTE
 
-const hasEnded = (status: string): boolean => ['done', 'missed', 'skipped'].includes(status)
 const startsIn = (ms: number): string => {
   const minutes = Math.max(1, Math.round(ms / MINUTE))
   return `Starts in ${minutes} ${minutes === 1 ? 'minute' : 'minutes'}.`
@@ -158,7 +158,7 @@ export function scheduleBlockReminders(blocks: readonly PlannedBlock[], now = Da
   return inTransaction(() => {
     let posted = 0
     for (const { id, title, startMs, status } of blocks) {
-      if (startMs <= now || hasEnded(status)) continue
+      if (startMs <= now || isSettled({ status })) continue
       const deliverAt = Math.max(now, startMs - BLOCK_REMINDER_LEAD_MS)
       const notice = postNotification(
         {

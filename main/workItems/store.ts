@@ -178,7 +178,9 @@ export function updateWorkItemFields(id: string, patch: WorkItemPatch, actor?: W
     const columns = item.kind === 'task' ? taskColumns(patch) : itemColumns(id, patch)
     if (!columns) return false
     if (typeof columns.description === 'string') columns.description = notesBesideOthers(columns.description, item.description, began)
-    if (Object.keys(columns).length) updateColumns('nodes', id, { ...columns, updated_at: Date.now() })
+    // Its place in a list says nothing new of an item. By its age it is put in order, and Undo has to bring that order back.
+    const isOnlyMoved = Object.keys(columns).every((name) => name === 'sort_order' || name === 'group_id')
+    if (Object.keys(columns).length) updateColumns('nodes', id, isOnlyMoved ? columns : { ...columns, updated_at: Date.now() })
     if ('tags' in columns) noteTagChange(item.tags, patch.tags)
     return true
   })
@@ -262,12 +264,16 @@ export function clearWorkItemDetached(id: string): void {
 
 const LOOSE_THOUGHT_DECAY_DAYS = 14
 
-/** What was only to be remembered fades two weeks after its last change, or after its snooze has ended. */
+/** Its place in a list was changed since: the item is no younger for that, but nobody has forgotten it. */
+const WAS_MOVED_SINCE = `EXISTS (SELECT 1 FROM sync_edits WHERE type = 'node' AND id = nodes.id
+  AND max(coalesce(times ->> '$.sort_order', 0), coalesce(times ->> '$.group_id', 0)) >= ?)`
+
+/** What was only to be remembered fades two weeks after its last change, after its day, or after its snooze has ended. */
 export function decayLooseThoughts(now = Date.now()): number {
   const before = now - LOOSE_THOUGHT_DECAY_DAYS * DAY_MS
   return sql(
     `UPDATE nodes ${BY_STATE} SET work_item_state = 'dismissed', status = 'parked', reason_code = 'decayed', updated_at = ?
      WHERE ${IS_OPEN_WORK_ITEM} AND intent_class = 'to_remember' AND trashed_at IS NULL AND updated_at < ?
-       AND NOT EXISTS (SELECT 1 FROM wi_local WHERE item_id = nodes.id AND snooze_until >= ?)`,
-  ).run(now, before, before).changes
+       AND (due_at IS NULL OR due_at < ?) AND NOT EXISTS (SELECT 1 FROM wi_local WHERE item_id = nodes.id AND snooze_until >= ?) AND NOT ${WAS_MOVED_SINCE}`,
+  ).run(now, before, new Date(before).toISOString(), before, before).changes
 }

@@ -104,6 +104,15 @@ test('a day with its items, into summer time', async () => {
   expect(getWorkItem(thought.id)).toMatchObject({ workItemState: 'dismissed', reasonCode: 'decayed' })
 })
 
+test('a thought with a day does not fade before it', () => {
+  const trip = capture('A boat trip', { intentClass: 'to_remember', dueAt: new Date(at(28 + 60, 17)).toISOString() })
+  const stateOn = (day: number) => {
+    banners(at(28 + day, 9))
+    return getWorkItem(trip.id)?.workItemState
+  }
+  expect([20, 61, 73, 75].map(stateOn)).toEqual(['open', 'open', 'open', 'dismissed'])
+})
+
 test('nothing is announced that moved, began, ended or was done', () => {
   for (const id of ['moved', 'done', 'gone', 'past', 'kept']) block(id, at(28, 11))
   banners(at(28, 9))
@@ -179,6 +188,20 @@ test('what cannot be written is refused with its reason', () => {
   expect(updateWorkItemFields(leader.id, { colour: 'red' } as object)).toMatchObject({ title: 'leader' })
   expect(updateWorkItemFields(leader.id, { workItemState: 'completed', notes: null } as object)).toMatchObject({ workItemState: 'open' })
   expect(reclassifyWorkItem(leader.id, 'banana')).toBeNull()
+})
+
+test('an item that gets another place in its list is no younger for that', () => {
+  const { id, updatedAt } = capture('Water the plants')
+  vi.setSystemTime(at(30, 9))
+  expect(updateWorkItemFields(id, { sortOrder: 3 })).toMatchObject({ sortOrder: 3, updatedAt })
+  expect(updateWorkItemFields(id, { sortOrder: 3, title: 'Water them' })?.updatedAt).toBe(at(30, 9))
+
+  // But whoever put a thought in its place has not left it alone.
+  const [left, placed] = ['A blue door', 'A red one'].map((title) => capture(title, { intentClass: 'to_remember' }).id) as [string, string]
+  vi.setSystemTime(at(30 + 10, 9))
+  updateWorkItemFields(placed, { sortOrder: 1 })
+  banners(at(30 + 15, 9))
+  expect([left, placed].map((thought) => getWorkItem(thought)?.workItemState)).toEqual(['dismissed', 'open'])
 })
 
 test('groups are three levels deep and never a circle', () => {

@@ -79,6 +79,8 @@ export type TimeBlockPatch = Partial<
 export type DeleteScope = 'one' | 'series'
 
 export const blockEnd = ({ startMs, durationMin }: Pick<TimeBlock, 'startMs' | 'durationMin'>): number => startMs + durationMin * 60_000
+/** Finished, left out, or moved to another time. */
+export const isSettled = ({ status }: Pick<TimeBlock, 'status'>): boolean => ['done', 'missed', 'skipped'].includes(status)
 /** From midnight to midnight, such as holidays; a day has 23 hours when the clocks go forward. */
 export function isWholeDays(block: Pick<TimeBlock, 'startMs' | 'durationMin'>): boolean {
   const end = blockEnd(block)

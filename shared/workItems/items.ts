@@ -79,9 +79,9 @@ export function isLiveWorkItem(item: WorkItem, now?: number): boolean {
 export const isSnoozed = (item: WorkItem, now: number): boolean => (item.snoozeUntil ?? 0) > now
 
 /** Higher is more pressing: when it is due, then how long it lies, then whether the user wants it themselves. */
-export function scoreWorkItemPriority(item: WorkItem, now: number): number {
+export function scoreWorkItemPriority(item: WorkItem, now: number, liesSince = item.updatedAt): number {
   const due = resolveDueInfo(item.dueAt, now)
-  const lies = Math.min(20, Math.max(0, (2 * (now - item.updatedAt)) / DAY_MS))
+  const lies = Math.min(20, Math.max(0, (2 * (now - liesSince)) / DAY_MS))
   const own = item.wiOrigin === 'human' && isActionableIntent(item.intentClass ?? DEFAULT_INTENT_CLASS) ? 5 : 0
   return (due ? dueScore(due) : 0) + lies + own
 }
@@ -95,8 +95,9 @@ function dueScore({ days, overdue }: { days: number; overdue: boolean }): number
 
 /** Higher stands further up. What is due comes by its days and hours, or nobody could follow the order. */
 export function rankInList(item: WorkItem, now: number): number {
-  const score = scoreWorkItemPriority(item, now)
   const due = resolveDueInfo(item.dueAt, now)
+  // So large a number cannot tell one second from the next: what was captured together would change places with each minute.
+  const score = scoreWorkItemPriority(item, now, due ? item.updatedAt - (item.updatedAt % 60_000) : item.updatedAt)
   return due ? dueScore(due) * 1e6 - (due.days + partOfDay(due)) * 1000 + score / 1000 : score * 1e6
 }
 

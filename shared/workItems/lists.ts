@@ -100,6 +100,9 @@ export function groupRowsByDesk<Row extends { item: Pick<WorkItem, 'parentId'> }
     if (deskId === null && last?.deskId === null) last.rows.push(...own)
     else runs.push({ deskId, rows: [...own] })
   }
+  // What is overdue on its desk does not come after all that has none and no date.
+  const place = new Map(rows.map((row, at) => [row, at]))
+  for (const run of runs) run.rows.sort((a, b) => (place.get(a) ?? 0) - (place.get(b) ?? 0))
   return runs
 }
 

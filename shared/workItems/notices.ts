@@ -40,8 +40,8 @@ export interface Reminder {
   ref: string | null
   title: string
   body: string
-  /** An item of Focus, or something in the calendar. */
-  about: 'item' | 'time' | 'other'
+  /** An item of Focus, something in the calendar, or several things of Focus summed up. */
+  about: 'item' | 'time' | 'list' | 'other'
   /** Of what begins. */
   startMs: number | null
   /** The way into what begins. */

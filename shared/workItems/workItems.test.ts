@@ -158,6 +158,14 @@ test('what is due comes by its days, however long it lies', () => {
   expect(ids(groupItemsByQueue(hours, now())[0]?.items ?? [])).toBe('noon three sometime')
 })
 
+test('what was captured together keeps its order as the minutes pass', () => {
+  const list = Array.from({ length: 9 }, (_, step) =>
+    item(`${step}`, { dueAt: '2026-03-11', createdAt: at(10, 9) + step, updatedAt: at(10, 9) + step * 40 }),
+  )
+  const orders = Array.from({ length: 30 }, (_, minute) => ids(groupItemsByQueue(list, at(10, 12, minute) + minute * 137)[0]?.items ?? []))
+  expect(new Set(orders).size).toBe(1)
+})
+
 test('rows of one desk stand together, single ones flow', () => {
   const rows = ['A', 'B', 'A', null, 'C'].map((parentId, at) => ({ at, item: { parentId } }))
   const runs = groupRowsByDesk(rows).map(({ deskId, rows: own }) => [deskId, own.map((row) => row.at)])
@@ -165,6 +173,8 @@ test('rows of one desk stand together, single ones flow', () => {
     ['A', [0, 2]],
     [null, [1, 3, 4]],
   ])
+  const single = [null, 'A', null, 'B'].map((parentId, at) => ({ at, item: { parentId } }))
+  expect(groupRowsByDesk(single).map(({ rows: own }) => own.map((row) => row.at))).toEqual([[0, 1, 2, 3]])
 })
 
 test('each filter shows its own', () => {

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import { counted } from '../../../shared/counted.ts'
 import type { StaleDesk } from '../../../shared/records/node.ts'
 import { api } from '../lib/api/index.ts'
+import { everyMinute } from '../lib/everyMinute.ts'
 import { SymbolIcon } from '../lib/icons/SymbolIcon.tsx'
 import { Row } from '../lib/kit/Row.tsx'
 import { Skeleton } from '../lib/kit/Skeleton.tsx'
@@ -48,10 +49,7 @@ export function EmptyLine({ children }: { children: ReactNode }) {
 export function useNow(): number {
   const items = useWorkItemStore((state) => state.items)
   const [minute, setMinute] = useState(0)
-  useEffect(() => {
-    const timer = setInterval(() => setMinute((count) => count + 1), 60_000)
-    return () => clearInterval(timer)
-  }, [])
+  useEffect(() => everyMinute(() => setMinute((count) => count + 1)), [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: both say when to look at the clock again
   return useMemo(() => Date.now(), [items, minute])
 }

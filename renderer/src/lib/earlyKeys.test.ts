@@ -86,6 +86,21 @@ test('whoever goes to another field meanwhile finds none of it there', async () 
   expect(older.value).toBe('')
 })
 
+test('of things that are asked for in a row each gets its own words', async () => {
+  const add = (name: string) => {
+    fireEvent.pointerDown(document.body)
+    const made = typeIntoNext(async () => {
+      await pictures()
+      // It is drawn a little later.
+      setTimeout(() => field(name).focus(), 30)
+    })
+    type(name)
+    return made
+  }
+  await Promise.all(['ab', 'cd', 'ef'].map(add))
+  await expect.poll(() => [...document.querySelectorAll('input')].map(({ value }) => value)).toEqual(['ab', 'cd', 'ef'])
+})
+
 test('when nothing was made the keyboard is free again', async () => {
   await typeIntoNext(async () => null)
   expect(fireEvent.keyDown(document.body, { key: 'a' })).toBe(true)

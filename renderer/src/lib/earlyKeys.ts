@@ -16,6 +16,8 @@ export interface EarlyKeys {
   isUnsure?: boolean
   /** What they are for was there before, and may itself have been copied: a paste that comes first is not meant for its text. */
   isOlder?: boolean
+  /** Something else has been asked for meanwhile, and is only made once this has its words. */
+  next?: PromiseWithResolvers<void>
 }
 
 /** How the keys of a caret move it. */
@@ -60,6 +62,7 @@ export function keepKeys(isOpen = true, keys: KeyboardEvent[] = []): EarlyKeys {
 
 export function forgetKeys(own: EarlyKeys) {
   own.isOpen = false
+  own.next?.resolve()
   if (early !== own) return
   early = null
   removeEventListener('keydown', followFirst, true)
@@ -127,7 +130,8 @@ export async function giveKeys(own: EarlyKeys, lead: () => unknown) {
     if (isReplaying || !isWriting(event)) return
     event.preventDefault()
     event.stopImmediatePropagation()
-    later.push(event)
+    const next = own.next && early?.isOpen ? early.keys : later
+    next.push(event)
   }
   const holdPaste = (event: ClipboardEvent) => isReplaying || keepPaste(event, later)
   const before = document.activeElement
@@ -205,7 +209,13 @@ const nextPicture = () => new Promise<unknown>(requestAnimationFrame)
 export async function typeIntoNext<Made>(make: () => Promise<Made>): Promise<Made> {
   // Whoever led to the screen that makes it keeps the keys since then.
   if (early?.isOpen && early.isAnywhere && !early.isUnsure) return make()
-  const own: EarlyKeys = Object.assign(keepKeys(), { isAnywhere: true })
+  const first = early?.isAnywhere && early.keys.length ? early : null
+  const own: EarlyKeys = Object.assign(keepKeys(), { isAnywhere: true, isAhead: !!first })
+  if (first) {
+    first.isOpen = true
+    first.next = Promise.withResolvers()
+    await first.next.promise
+  }
   await leaveClosingDialog(own)
   const before = document.activeElement
   own.from = before
@@ -219,6 +229,7 @@ export async function typeIntoNext<Made>(make: () => Promise<Made>): Promise<Mad
   }
   try {
     const made = await make()
+    own.isAhead = false
     leaving = performance.now() + LEAVING_MS
     if (made === null) forgetKeys(own)
     else void handOver(own, isThere).finally(() => forgetKeys(own))

@@ -19,6 +19,6 @@ test('what is left open is drawn anew on the next day, and not with each minute'
   expect([drawn, result.current]).toEqual([2, new Date(2027, 2, 27).getTime()])
   // The computer slept over a whole day.
   vi.setSystemTime(new Date(2027, 2, 29, 8))
-  act(() => void vi.advanceTimersByTime(60_000))
+  act(() => void vi.advanceTimersByTime(5000))
   expect(result.current).toBe(new Date(2027, 2, 29).getTime())
 })

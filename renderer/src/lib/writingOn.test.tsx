@@ -8,7 +8,7 @@ beforeEach(() => {
   end = followPresses()
   document.body.insertAdjacentHTML(
     'beforeend',
-    '<main><input id="old"><div id="text" contenteditable="true" tabindex="0"><p>Words <a>a link</a></p></div></main>',
+    '<main><input id="old"><select id="kind"></select><div id="text" contenteditable="true" tabindex="0"><p>Words <a>a link</a></p></div></main>',
   )
 })
 afterEach(() => {
@@ -25,6 +25,7 @@ test.each([
   ['a link in it, which may be what opens something', '#text', () => fireEvent.pointerDown(find('a')), false],
   ['Enter, which may be what asked for something', '#old', () => type('Enter'), false],
   ['a command', '#old', () => type('k', { ctrlKey: true }), false],
+  ['a list of choices, which may be what makes something', '#kind', () => fireEvent.pointerDown(find('#kind')), false],
   ['a press beside the field', '#old', () => fireEvent.pointerDown(document.body), false],
 ])('%s', (_what, selector, act, isWriting) => {
   find(selector).focus()

@@ -1,6 +1,6 @@
 // Whether somebody is writing at this moment: what comes late, such as a new thing that waits for its name, must not take their keyboard.
 import { isFieldBegun } from './earlyKeys.ts'
-import { isWritten } from './widgetFrame/bodyHelpers.ts'
+import { hasWords } from './widgetFrame/bodyHelpers.ts'
 
 /** What goes on with a text. Enter and the keys of commands may be what the late thing was asked for with. */
 const WRITING: ReadonlySet<string> = new Set(['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End', 'Backspace', 'Delete'])
@@ -32,7 +32,7 @@ export function isWritingOn(since?: ReturnType<typeof latestPress>): boolean {
   const { activeElement } = document
   // What was kept for the late thing was not written there, and the thing has to come for it.
   if (!latest || latest === since || latest.defaultPrevented || isFieldBegun()) return false
-  if (!(latest.target instanceof Element) || !isWritten(activeElement)) return false
+  if (!(latest.target instanceof Element) || !hasWords(activeElement)) return false
   if ('key' in latest) {
     const { key, ctrlKey, metaKey, altKey } = latest
     if (ctrlKey || metaKey || altKey || ([...key].length !== 1 && !WRITING.has(key))) return false

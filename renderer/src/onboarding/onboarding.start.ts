@@ -3,6 +3,7 @@ import { api } from '../lib/api/index.ts'
 import { readStored, writeStored } from '../lib/storeKit/stored.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { useSyncStatusStore } from '../lib/stores/syncStatus.ts'
+import { isWritingOn } from '../lib/writingOn.ts'
 import { runFirstSignInEffects } from './firstSignIn.ts'
 import { useOnboardingStore } from './onboardingStore.ts'
 import { findTour, TOURS } from './tours.ts'
@@ -34,7 +35,8 @@ export function welcomeOnce(): void {
     writeStored(WELCOMED, true)
     void verifyingEnds()
       .then(() => api.nodes.list())
-      .then((nodes) => useWelcome.setState({ isOpen: nodes.every(({ kind }) => kind !== 'task') }))
+      // Who has begun to write by the end of the first pass has found their way, and the home screen offers the same.
+      .then((nodes) => useWelcome.setState({ isOpen: !isWritingOn() && nodes.every(({ kind }) => kind !== 'task') }))
   }
   const ends = [useAccountStore.subscribe(look), useSyncStatusStore.subscribe(look)]
 }

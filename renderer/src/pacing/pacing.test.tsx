@@ -145,6 +145,9 @@ test('missed time finds a free place, and keeps its hour where a day is full', a
     ['create', day + 14 * 3_600_000, 'Pottery'],
     ['update', 'Pottery', 'missed'],
   ])
+  vi.setSystemTime(new Date(2026, 5, 10, 20, 7))
+  await rescheduleMissedBlock(old, day)
+  expect(written.at(-2)).toEqual(['create', day + 20.25 * 3_600_000, 'Pottery'])
   // One step takes back both, so that the old time is offered again.
   core.answer({ timeBlocks: { delete: () => true } })
   await useUndoStore.getState().undo()

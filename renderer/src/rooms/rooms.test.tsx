@@ -1,4 +1,4 @@
-import { act, cleanup, render, renderHook, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DocumentMeta } from '../../../shared/records/document.ts'
@@ -17,6 +17,7 @@ import { recordUndo, useUndoStore } from '../lib/undo/undo.ts'
 import { useMessagingStore } from '../messages/index.ts'
 import { flattenItemTree } from '../workItems/index.ts'
 import { duePillOf, inDeskBucket, sortDesks } from './allDesks/deskBuckets.ts'
+import { AttentionSection } from './attention/AttentionSection.tsx'
 import AttentionView from './attention/AttentionView.tsx'
 import { ItemContextChips } from './attention/ItemContextChips.tsx'
 import { dropItems, planDrop } from './attention/itemMoves.ts'
@@ -274,6 +275,27 @@ test('an item dropped on another one belongs below it, and Undo lets it go again
   expect(written().at(-1)?.[1]).toMatchObject({ groupId: null })
   // Nothing is written for a drop on itself.
   expect(planDrop({ ids: ['pack'], queue: 'to_do', rows, onto: { id: 'pack', position: 'into' } })).toEqual([])
+})
+
+test('a task held over its own row is not taken to the end of the list, and one from another list is', () => {
+  const item = (id: string, intentClass: string) => ({ id, title: id, intentClass, groupId: null, sortOrder: 0 }) as WorkItem
+  const items = [item('pack', 'to_do'), item('boxes', 'to_do')]
+  useWorkItemStore.setState({ items: [...items, item('read', 'to_know')] })
+  const isTaken = (dragged: string, over: string) => {
+    const view = {
+      byQueue: true,
+      now: NOW,
+      nodes: new Map(),
+      folded: new Set<string>(),
+      onFold() {},
+      drawItem: ({ title }: WorkItem) => title,
+    }
+    render(<AttentionSection section={{ queue: 'to_do', label: 'To Do', items }} dragged={[dragged]} {...view} />)
+    const isLeft = fireEvent.dragOver(screen.getByText(over))
+    cleanup()
+    return !isLeft
+  }
+  expect([isTaken('pack', 'pack'), isTaken('pack', 'boxes'), isTaken('read', 'pack')]).toEqual([false, true, true])
 })
 
 test('a trash that could not be read is not called empty, and nothing in it is counted twice', async () => {

@@ -17,7 +17,7 @@ import { EmptyDesk } from './EmptyDesk.tsx'
 import { useEdgePan } from './edgePan.ts'
 import { BlankSheets, Frames } from './Frames.tsx'
 import { IntakeLayer } from './intake/IntakeLayer.tsx'
-import { handleCanvasDragOver, handleCanvasDrop } from './intake/intake.ts'
+import { handleCanvasDragOver, handleCanvasDrop, letGoOfText } from './intake/intake.ts'
 import { listenToKeys } from './keys.ts'
 import { followView, keepMounted, mountAfresh, recull, unmountAll } from './mounting.ts'
 import { useCanvasNavPrefs } from './navPrefs.ts'
@@ -98,6 +98,12 @@ function useCanvas(surfaceOf: Layer, worldOf: Layer, dotsOf: Layer, shieldOf: La
     const stopCamera = startCamera(world, dots, shield)
     mountAfresh()
 
+    /** The widget that was pressed last: it is in sight, and would move away from under the click. */
+    let pressed: string | undefined
+    const onPress = (event: PointerEvent) => {
+      pressed = (event.target as Element).closest<HTMLElement>('[data-widget-id]')?.dataset.widgetId
+      pressCanvas(event)
+    }
     let loadedFor = useWidgetStore.getState().layoutHydratedFor
     const stop = useWidgetStore.subscribe((state, before) => {
       if (state.layoutHydratedFor !== loadedFor) {
@@ -107,7 +113,7 @@ function useCanvas(surfaceOf: Layer, worldOf: Layer, dotsOf: Layer, shieldOf: La
         mountAfresh()
       } else if (state.widgets !== before.widgets || state.activeWidgetId !== before.activeWidgetId) recull()
       if (state.centerToken !== before.centerToken && state.activeWidgetId) centreWidget(state.activeWidgetId)
-      else if (state.activeWidgetId !== before.activeWidgetId && isNew(state.activeWidgetId)) {
+      else if (state.activeWidgetId !== before.activeWidgetId && state.activeWidgetId !== pressed && isNew(state.activeWidgetId)) {
         if (state.zoom < LEAST_READABLE_ZOOM) goToWidget(state.activeWidgetId, 1)
         else bringIntoSight(state.activeWidgetId)
       }
@@ -124,12 +130,13 @@ function useCanvas(surfaceOf: Layer, worldOf: Layer, dotsOf: Layer, shieldOf: La
     }
     // Listened to by hand: React's own wheel listener may not keep the browser from zooming the page.
     surface.addEventListener('wheel', wheelDesk, { passive: false })
-    surface.addEventListener('pointerdown', pressCanvas)
+    surface.addEventListener('pointerdown', onPress)
     surface.addEventListener('contextmenu', onMenu)
     surface.addEventListener('dblclick', onDoubleClick)
     // On the document, so that the widgets under the pointer are asked before the desk: React hears them only at its root.
     const onDesk = (run: (event: DragEvent) => void) => (event: DragEvent) => surface.contains(event.target as Node) && run(event)
     const [onDragOver, onDrop] = [onDesk(handleCanvasDragOver), onDesk(handleCanvasDrop)]
+    surface.addEventListener('drop', letGoOfText, true)
     document.addEventListener('dragover', onDragOver)
     document.addEventListener('drop', onDrop)
     return () => {
@@ -139,9 +146,10 @@ function useCanvas(surfaceOf: Layer, worldOf: Layer, dotsOf: Layer, shieldOf: La
       unmountAll()
       forget()
       surface.removeEventListener('wheel', wheelDesk)
-      surface.removeEventListener('pointerdown', pressCanvas)
+      surface.removeEventListener('pointerdown', onPress)
       surface.removeEventListener('contextmenu', onMenu)
       surface.removeEventListener('dblclick', onDoubleClick)
+      surface.removeEventListener('drop', letGoOfText, true)
       document.removeEventListener('dragover', onDragOver)
       document.removeEventListener('drop', onDrop)
     }

@@ -59,7 +59,8 @@ async function createAt(entry: WidgetKindEntry, spot: Spot, content: string): Pr
   clearSelection()
   setActive(widget.id)
   const view = useDeskViewModeStore.getState().get(taskId)
-  if (isWrittenIn(entry.kind) && NAMES_ONLY.has(view)) setFocused(widget.id)
+  // Another one in full view would cover it.
+  setFocused(isWrittenIn(entry.kind) && NAMES_ONLY.has(view) ? widget.id : null)
   // Whoever makes a section types its name next: as keys of the desk the letters would add widgets.
   if (entry.kind === 'section' && view === 'canvas') setRenaming(widget.id)
   focusPrimaryInput(widget.id)

@@ -26,11 +26,13 @@ beforeEach(() => {
     '<button>Tab</button><div data-widget-id="w"><div data-widget-body><textarea></textarea><input type="checkbox" /></div></div>'
   stop = listenToKeys()
 })
-afterEach(() => {
+afterEach(async () => {
   // No key of the next test is for a widget of this one.
   fireEvent.pointerDown(document.body)
-  stop()
   vi.useRealTimers()
+  // The last of them are given on with the next pictures.
+  for (let pictures = 0; pictures < 3; pictures++) await new Promise(requestAnimationFrame)
+  stop()
   useNodeStore.setState({ activeTaskId: null })
   useWidgetStore.setState({ activeWidgetId: null })
 })
@@ -241,6 +243,12 @@ test('Undo in a new field that nothing was typed in takes back the step before',
   fireEvent(find('textarea'), new InputEvent('beforeinput', { bubbles: true }))
   undo()
   expect(undone).toEqual(['two'])
+  // The next line of a list: the Enter that ended the one before comes to it.
+  find('textarea').outerHTML = '<input type="text" />'
+  const line = find('input[type=text]')
+  fireEvent(line, new InputEvent('beforeinput', { bubbles: true, inputType: 'insertLineBreak' }))
+  fireEvent.keyDown(line, { key: 'z', ctrlKey: true })
+  await expect.poll(() => undone).toEqual(['two', 'one'])
 })
 
 test('a smaller desk is drawn together around the middle of what is seen', () => {

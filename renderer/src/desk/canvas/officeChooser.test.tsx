@@ -44,6 +44,16 @@ test('in a view that does not show the canvas nobody is asked: a new document op
   expect([useOfficeChoice.getState().choice, useWidgetStore.getState().focusedWidgetId]).toEqual([null, 'listed'])
 })
 
+test('what is added while another widget is in full view is not covered by it', async () => {
+  answerCalls({ widgets: { create: (draft: object) => ({ id: 'added', createdAt: 0, ...draft }) as Widget } })
+  useNodeStore.setState({ activeTaskId: 'desk' })
+  useDeskViewModeStore.getState().set('desk', 'canvas')
+  useWidgetStore.setState({ focusedWidgetId: 'table' })
+  await addObject(findWidgetKind('sticky') as WidgetKindEntry)
+  const { activeWidgetId, focusedWidgetId } = useWidgetStore.getState()
+  expect([activeWidgetId, focusedWidgetId]).toEqual(['added', null])
+})
+
 test('the question stands beside the sidebar when the new widget would lie under it', () => {
   answerCalls({ documents: { list: () => [] } })
   useWidgetStore.setState({ dockInset: 260, panX: 260 })

@@ -14,7 +14,9 @@ let choseAt = Number.NEGATIVE_INFINITY
 let hasWalked = false
 
 const touched = new WeakSet<EventTarget>()
-export const noteTouch = ({ target }: Event) => void (target && touched.add(target))
+/** The Enter that ends a line changes none, and may have led to the next one by now. */
+const isLineEnd = ({ target, inputType }: InputEvent) => inputType === 'insertLineBreak' && target instanceof HTMLInputElement
+export const noteTouch = (event: InputEvent) => void (event.target && !isLineEnd(event) && touched.add(event.target))
 /** Of a widget, and nothing was ever typed in it: there Undo means the step before, most often the adding of that very widget. */
 export const hasNothingToUndo = (target: EventTarget | null): boolean =>
   (target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement) &&

@@ -5,7 +5,7 @@ import { childrenOf, normaliseSectionLayout, SECTION_INSET, sectionCells, sectio
 import { useOfWidgets, useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useShownApart } from '../stores/shownApart.ts'
 import styles from './PinnedLayer.module.css'
-import { layoutPinZones, PIN_LAYER_INSETS } from './pinZones.ts'
+import { inReach, layoutPinZones, PIN_LAYER_INSETS } from './pinZones.ts'
 import { SectionAt } from './SectionWidget.tsx'
 import { FrameAt } from './WorkWidgetFrame.tsx'
 
@@ -38,7 +38,7 @@ export function PinnedLayer() {
     widget.kind === 'section' ? sectionSizeFor(childrenOf(widget.id, widgets), normaliseSectionLayout(widget.layout)) : widget
   const placed = pinned.map((widget) => {
     const { width, height } = sizeOf(widget)
-    const at = { x: widget.pinnedScreenX ?? inset, y: widget.pinnedScreenY ?? 0, width, height }
+    const at = inReach({ x: widget.pinnedScreenX ?? inset, y: widget.pinnedScreenY ?? 0, width, height }, size, inset)
     return { widget, place: { ...(zones.get(widget.id) ?? at), zIndex: widget.zIndex } }
   })
   const isSection = ({ widget }: { widget: Widget }) => widget.kind === 'section'

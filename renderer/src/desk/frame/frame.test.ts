@@ -12,7 +12,7 @@ import { addFrameElement } from './frameElements.ts'
 import { setRenaming, useIsRenaming } from './frameState.ts'
 import { splitHeaderActions } from './headerActions.ts'
 import { dragFrame } from './moveWidgets.ts'
-import { layoutPinZones } from './pinZones.ts'
+import { inReach, layoutPinZones } from './pinZones.ts'
 import { placeOf } from './places.ts'
 import { resized } from './resizeFrame.ts'
 import { freedChildren } from './sectionActions.ts'
@@ -160,6 +160,19 @@ test('pinned widgets stand in rows from their corner, the oldest in it, without 
     { left: 0, right: 0, top: 0, bottom: 0 },
   )
   expect(Object.fromEntries(Array.from(zones, ([id, { x, y }]) => [id, [x, y]]))).toEqual({ old: [788, 12], young: [576, 12] })
+})
+
+test('a pinned widget that was dropped beyond the window, or pinned in a larger one, can still be taken hold of', () => {
+  const layer = { width: 1000, height: 800 }
+  const place = (x: number, y: number) => {
+    const rect = inReach({ x, y, width: 240, height: 160 }, layer, 260)
+    return [rect.x, rect.y]
+  }
+  expect([place(300, 200), place(-400, -90), place(4000, 3000)]).toEqual([
+    [300, 200],
+    [100, 0],
+    [920, 760],
+  ])
 })
 
 test('buttons that find no room wait in the menu, in their usual order', () => {

@@ -9,6 +9,7 @@ import { canvasElement, toDesk, toSurface } from '../canvas/surface.ts'
 import { DRAG_THRESHOLD, HOVER_CHECK_INTERVAL } from '../constants.ts'
 import { finishSectionDrag, finishWidgetDrag, sectionUnderPoint, showPlace } from './dropWidget.ts'
 import { frameElement, moveFrame, settleFrames } from './frameElements.ts'
+import { inReach } from './pinZones.ts'
 import { placeOf } from './places.ts'
 
 const failed = () => useNoticeStore.getState().show({ text: 'The change could not be saved. Please try it again.', icon: 'warning' }, 8000)
@@ -159,6 +160,12 @@ function dragPinned(press: PointerEvent, widget: Widget) {
       if (pinnedZone) {
         settleFrames([id])
         return moveFrame(id, start)
+      }
+      const [frame, surface] = [frameElement(id), canvasElement()]
+      if (frame && surface) {
+        const layer = { width: surface.clientWidth, height: surface.clientHeight }
+        at = inReach({ ...at, width: frame.offsetWidth, height: frame.offsetHeight }, layer, useWidgetStore.getState().dockInset)
+        moveFrame(id, at)
       }
       const patch = { pinnedScreenX: Math.round(at.x), pinnedScreenY: Math.round(at.y) }
       useWidgetStore.getState().update(id, patch).catch(failed)

@@ -22,6 +22,21 @@ interface Insets {
 /** Room for the controls that float in the same corners. */
 export const PIN_LAYER_INSETS: Insets = { left: 0, right: 0, top: 0, bottom: 44, lowerRight: 80 }
 
+/** So much of a pinned widget can always be seen, with its upper edge, by which it is moved. */
+const GRASP = { width: 80, height: 40 }
+/**
+ * A place of the user's own choice, as far as it lies in the window: dropped beyond its edge, or pinned on a larger screen, a widget could
+ * not be taken hold of again, for the desk does not move it.
+ */
+export function inReach(rect: Rect, layer: WidgetSize, left = 0): Rect {
+  const within = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
+  return {
+    ...rect,
+    x: within(rect.x, left + Math.min(0, GRASP.width - rect.width), layer.width - GRASP.width),
+    y: within(rect.y, 0, layer.height - GRASP.height),
+  }
+}
+
 export function layoutPinZones(widgets: readonly Widget[], size: WidgetSize, insets = PIN_LAYER_INSETS): Map<string, Rect> {
   const left = PIN_ZONE_MARGIN + insets.left
   const right = size.width - PIN_ZONE_MARGIN - insets.right

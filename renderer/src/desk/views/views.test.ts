@@ -179,6 +179,14 @@ test('a widget counts as empty only when nothing of the user is in it', () => {
   ])
 })
 
+test('a card put back into its column is as it was', async () => {
+  const core = answerCalls({ widgets: { update: () => null } })
+  const card = widget('new', { status: null })
+  const column = { id: 'todo', title: 'To sort', items: [card], width: 0, value: 'todo' }
+  await moveCard(card, column, { ...readBoardConfig(null), groupBy: 'status' })
+  expect(core.argsOf('widgets:update')).toEqual([])
+})
+
 test('a card that changes its section covers nothing where it goes', async () => {
   const size = { width: 200, height: 100 }
   const widgets = [

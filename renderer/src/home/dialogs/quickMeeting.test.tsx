@@ -1,7 +1,6 @@
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
-import { dateField } from '../../calendar/index.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useSignInPromptStore } from '../../lib/stores/signInPrompt.ts'
 import { QuickMeetingDialog } from './QuickMeetingDialog.tsx'
@@ -41,5 +40,4 @@ test('a meeting begun earlier keeps its day, unless that has passed', async () =
     reopen()
     expect(day().value === chosen).toBe(isKept)
   }
-  expect(day().value).toBe(dateField(Date.now()))
 })

@@ -2,6 +2,7 @@
 
 import { useEffect, useState } from 'react'
 import { formatLongWeekday } from '../../lib/dates.ts'
+import { everyMinute } from '../../lib/everyMinute.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { accountName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
@@ -23,10 +24,7 @@ export const DUE_BUT_SNOOZED = 'What is due today is snoozed.'
 /** The time, taken anew every minute. */
 function useMinute(): number {
   const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 60_000)
-    return () => clearInterval(timer)
-  }, [])
+  useEffect(() => everyMinute(() => setNow(Date.now())), [])
   return now
 }
 

@@ -1,5 +1,6 @@
 // "Worth a look": a few things that nobody asked for, each to be opened or put away.
 import { useEffect } from 'react'
+import { everyMinute } from '../../lib/everyMinute.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -10,8 +11,6 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './RadarSuggestionsList.module.css'
 import { useRadarStore } from './radarStore.ts'
 import { RADAR_ICONS, type RadarSuggestion } from './suggestions.ts'
-
-const EVERY_MS = 120_000
 
 function open(suggestion: RadarSuggestion) {
   const { nav } = suggestion
@@ -26,9 +25,9 @@ export function RadarSuggestionsList() {
   const { suggestions, refresh, dismiss } = useRadarStore()
   useEffect(() => {
     void refresh()
+    let minutes = 0
     // Asking the mailbox also announces new mail: a window that nobody looks at must not do that.
-    const timer = setInterval(() => !document.hidden && void refresh(), EVERY_MS)
-    return () => clearInterval(timer)
+    return everyMinute(() => !document.hidden && void refresh(++minutes % 2 === 0))
   }, [refresh])
   if (!suggestions.length) return null
   return (

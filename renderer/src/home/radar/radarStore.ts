@@ -19,7 +19,8 @@ interface Radar {
   dismissed: ReadonlySet<string>
   /** How many of each kind were taken up. */
   accepts: Readonly<Record<string, number>>
-  refresh(): Promise<void>
+  /** Without asking the mailbox, what it last said still holds. */
+  refresh(asksMail?: boolean): Promise<void>
   dismiss(id: string): void
   accept(suggestion: RadarSuggestion): void
 }
@@ -36,21 +37,23 @@ function readAccepts(): Record<string, number> {
 
 export const useRadarStore = createWindowStore<Radar>((set, get) => {
   let latest = 0
+  let mailbox: Promise<unknown> = Promise.resolve(null)
   const drop = (id: string) => set({ suggestions: get().suggestions.filter((one) => one.id !== id) })
   return {
     suggestions: [],
     dismissed: new Set(),
     accepts: readAccepts(),
-    async refresh() {
+    async refresh(asksMail = true) {
       const own = ++latest
       const now = Date.now()
       const nothing = () => null
       const none = () => []
+      if (asksMail) mailbox = api.mail.list(MAILS).catch(nothing)
       const [from, to] = [now - 20 * MINUTE, now + 26 * 60 * MINUTE]
       const [blocks, events, mails] = await Promise.all([
         api.timeBlocks.list(from, to).catch(none),
         api.externalCalendars.listEvents(from, to).catch(none),
-        api.mail.list(MAILS).catch(nothing),
+        mailbox,
       ])
       if (own !== latest) return
       const { dismissed } = get()

@@ -8,6 +8,7 @@ import { readAccountPreference, writeAccountPreference } from '../../lib/cloud/a
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
+import { useToday } from '../../lib/useToday.ts'
 import { localDateKey } from './standup.ts'
 
 type Scope = 'personal' | 'team'
@@ -65,6 +66,7 @@ export function useStandup() {
   const [loading, setLoading] = useState(standup === null)
   const [failed, setFailed] = useState(false)
   const latest = useRef(0)
+  const today = useToday()
 
   const run = useCallback(async (work: () => Promise<Standup>) => {
     const own = ++latest.current
@@ -92,6 +94,7 @@ export function useStandup() {
     [accountId, token],
   )
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever leaves the page open finds the digest of the new day there
   useEffect(() => {
     const ready = keptToday(accountId)
     if (ready) {
@@ -106,7 +109,7 @@ export function useStandup() {
       return fetchAndKeep(cursor, (there ?? here)?.scope ?? 'personal')
     })
     return () => void latest.current++
-  }, [accountId, token, run, fetchAndKeep])
+  }, [accountId, token, run, fetchAndKeep, today])
 
   return {
     standup,

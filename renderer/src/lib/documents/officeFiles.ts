@@ -1,5 +1,4 @@
 // Files of other office programs open in our own editors: each becomes a document that bears its name.
-
 import type { FileComment, OfficeSource } from '../../../../bridge/families/office.ts'
 import { nameOfFile } from '../../../../shared/officeFiles.ts'
 import type { DocComment, Document } from '../../../../shared/records/document.ts'

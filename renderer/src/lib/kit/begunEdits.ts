@@ -1,6 +1,6 @@
 // What somebody changes about a record in a dialog, until it is saved or called off. It is there again after one went elsewhere, or after
 // a crash.
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useLayoutEffect, useState } from 'react'
 import { mergeTexts } from '../../../../shared/mergeTexts.ts'
 import { useKeptWords } from './keptWords.ts'
 
@@ -34,7 +34,8 @@ export function useBegunEdits<Fields extends object>(name: string | null, stored
   const [original] = useState(stored)
   const [begun, keep, forget] = useKeptWords<Begun<Fields>>(name, { now: {}, was: {} })
   const [edits, setEdits] = useState(() => takeUp(original, begun, text))
-  useEffect(() => keep({ now: changedIn(edits, original), was: changedIn(original, edits) }), [keep, edits, original])
+  // At once: who closes the dialog with the next key loses the last letter otherwise.
+  useLayoutEffect(() => keep({ now: changedIn(edits, original), was: changedIn(original, edits) }), [keep, edits, original])
   const set = useCallback((part: Partial<Fields>) => setEdits((before) => ({ ...before, ...part })), [])
   return { original, edits, set, isChanged: !isSame(edits, original), forget }
 }

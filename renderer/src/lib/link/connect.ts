@@ -1,6 +1,7 @@
 // What every page needs from the platform layer, set up once: the link itself, the window's events, held closing,
 // shortcuts that would otherwise reach the browser, and links that leave the application.
 
+import { typeInto } from '../services/textField.ts'
 import { isBrowserKey } from './browserKeys.ts'
 import { flushPage } from './flush.ts'
 import { describeClick } from './menuFacts.ts'
@@ -105,6 +106,22 @@ async function askOffers(selection: string): Promise<unknown> {
   }
 }
 
+const WORDS = ['text/plain', 'text/html', 'text/uri-list']
+/** The browser moves or copies them into a field by itself. Files, and what is dragged for the application, have other forms too. */
+const areWordsForField = ({ target, dataTransfer }: DragEvent) =>
+  target instanceof Element && target.matches('input, textarea') && !!dataTransfer?.types.every((type) => WORDS.includes(type))
+/** Out of another text they are typed in: Undo would take back something there instead, since they were marked in it. */
+function typeWordsOfOther(event: DragEvent) {
+  const { target: field, clientX, clientY, dataTransfer } = event
+  const text = dataTransfer?.getData('text/plain')
+  const isField = field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement
+  if (!text || !isField || field === document.activeElement || field.readOnly || field.selectionStart === null) return
+  const at = document.caretPositionFromPoint(clientX, clientY)
+  const offset = at?.offsetNode === field ? at.offset : field.value.length
+  event.preventDefault()
+  typeInto(field, field instanceof HTMLInputElement ? text.replace(/\s*\n\s*/g, ' ') : text, [offset, offset])
+}
+
 function keepInside(link: OwnLink) {
   addEventListener(
     'keydown',
@@ -153,6 +170,7 @@ function keepInside(link: OwnLink) {
   for (const kind of ['dragover', 'drop'] as const) {
     addEventListener(kind, (event) => {
       if (event.defaultPrevented) return
+      if (areWordsForField(event)) return kind === 'drop' ? typeWordsOfOther(event) : undefined
       event.preventDefault()
       if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
     })

@@ -1,6 +1,6 @@
 // The one list of editor extensions: documents, pages and notes all know the same nodes and marks, also where a surface cannot make them.
 // Load this module when an editor is first shown; nothing that draws the window may import it.
-import { type AnyExtension, flattenExtensions } from '@tiptap/core'
+import { type AnyExtension, flattenExtensions, InputRule } from '@tiptap/core'
 import { Highlight } from '@tiptap/extension-highlight'
 import { OrderedList, TaskItem, TaskList } from '@tiptap/extension-list'
 import { Subscript } from '@tiptap/extension-subscript'
@@ -9,6 +9,7 @@ import { TableKit } from '@tiptap/extension-table'
 import { TextAlign } from '@tiptap/extension-text-align'
 import { FontFamily, FontSize, LineHeight, TextStyle } from '@tiptap/extension-text-style'
 import { Placeholder } from '@tiptap/extensions'
+import type { Selection } from '@tiptap/pm/state'
 import { StarterKit } from '@tiptap/starter-kit'
 import { common, createLowlight } from 'lowlight'
 import { cellShading } from './cellShading.ts'
@@ -75,6 +76,28 @@ export function buildDocEditorExtensions({ more = [], ...options }: RichTextOpti
   return [...base.filter(({ name }) => !replaced.has(name)), ...more]
 }
 
+/** A number begins a list where it is the first, or goes on with the one before: "12. March" is a date. */
+function isCounted({ $from }: Selection, number: number): boolean {
+  if (number === 1) return true
+  const before = $from.node(-1).content.content.slice(0, $from.index(-1))
+  const list = before.findLast(({ type }) => type.name === 'orderedList')
+  return list !== undefined && Number(list.attrs.start ?? 1) + list.childCount === number
+}
+
+const countedList = OrderedList.extend({
+  // It reads pasted text by itself, and makes a list of "5. May" in the middle of a sentence.
+  addProseMirrorPlugins: () => [],
+  addInputRules() {
+    return (this.parent?.() ?? []).map(
+      (rule) =>
+        new InputRule({
+          ...rule,
+          handler: (typed) => (isCounted(typed.state.selection, Number(typed.match[1])) ? rule.handler(typed) : null),
+        }),
+    )
+  },
+})
+
 const KITS: ReadonlySet<string> = new Set(['starterKit', 'tableKit'])
 
 /** The kits taken apart, so that each of their parts can be settled. What other extensions bring along, they go on bringing. */
@@ -102,8 +125,7 @@ function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] 
         isAllowedUri: (address, { defaultValidate }) => address.startsWith('ombrix://') || defaultValidate(address),
       },
     }),
-    // It reads pasted text by itself, and makes a list of "5. May" in the middle of a sentence.
-    OrderedList.extend({ addProseMirrorPlugins: () => [] }),
+    countedList,
     TextStyle,
     Ink,
     FontFamily,

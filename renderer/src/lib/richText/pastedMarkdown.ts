@@ -1,5 +1,6 @@
 // Markdown in and out of editors, and pasted plain text read as Markdown.
 import { type Editor, Extension, type JSONContent } from '@tiptap/core'
+import { areOrderedListMarkersSequential } from '@tiptap/extension-list'
 import { Markdown, type MarkdownManager } from '@tiptap/markdown'
 import { DOMSerializer, type Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state'
@@ -59,11 +60,48 @@ const hasMarkdown = (text: string) =>
   /^\s{0,3}(?:#{1,6}\s|[-*+]\s|\d+[.)]\s|>\s|```|\|.*\||(?:-{3,}|\*{3,})\s*$)/m.test(text) ||
   /\*\*\S|__\S|`[^`\n]+`|\[[^\]\n]+\]\([^)\n]+\)|~~\S|(?:^|\s)[*_]\S[^\n]*\S[*_](?=\s|$|[.,;:!?])/m.test(text)
 
+/** `next`: what the list before it would go on with. */
+const countsUp = (marks: string[], next: number) =>
+  marks.every((mark) => mark === '1') || ((marks.length > 1 || Number(marks[0]) === next) && areOrderedListMarkersSequential(marks))
+
+const OTHER_MARK = /^ {0,3}(?:#{1,6} |[-*+>] |`{3}|~{3}|-{3,}\s*$)/
+/** What does not count is no list, which would give "12. March" and "3. November" other numbers. */
+function withOwnNumbers(text: string): string {
+  const lines = text.split('\n')
+  let items: { at: number; mark: string }[] = []
+  let indent = 0
+  let next = 1
+  let isInCode = false
+  const end = () => {
+    const marks = items.map(({ mark }) => mark)
+    if (!countsUp(marks, next)) for (const { at } of items) lines[at] = lines[at]?.replace(/\d+/, '$&\\') ?? ''
+    else if (marks.length) next = Number(marks[0]) + marks.length
+    items = []
+  }
+  for (const [at, line] of lines.entries()) {
+    if (/^ {0,3}(?:`{3}|~{3})/.test(line)) isInCode = !isInCode
+    if (isInCode) continue
+    const before = lines[at - 1] ?? ''
+    const isBehindWords = !!before.trim() && !OTHER_MARK.test(before)
+    const [, blanks = '', mark] = /^( {0,3})(\d{1,9})[.)][ \t]/.exec(line) ?? []
+    if (mark && !items.length) {
+      // Any other number goes on with the paragraph above it.
+      if (mark !== '1' && isBehindWords) continue
+      indent = blanks.length
+      items = [{ at, mark }]
+    } else if (mark && blanks.length < indent + 2) items.push({ at, mark })
+    else if (/^\S/.test(line) && (!isBehindWords || OTHER_MARK.test(line))) end()
+  }
+  end()
+  return lines.join('\n')
+}
+
 const LINES_AT_ONCE = 500
 /** Pasted text as blocks, in parts that are each read in a moment. */
 export function* readPastedText(editor: Editor, text: string): Generator<Fragment> {
   const { schema } = editor
-  if (hasMarkdown(text)) for (const part of markdownSections(text)) yield schema.nodeFromJSON(readMarkdown(editor, part)).content
+  const written = withOwnNumbers(text)
+  if (hasMarkdown(written)) for (const part of markdownSections(written)) yield schema.nodeFromJSON(readMarkdown(editor, part)).content
   else {
     const lines = plainParagraphs(text)
     for (let at = 0; at < lines.length; at += LINES_AT_ONCE)
@@ -105,7 +143,8 @@ export const pastedMarkdown = Extension.create({
           },
           clipboardTextSerializer: ({ content }) => copiedTextOfNodes((content.toJSON() ?? []) as DocNode[]),
           clipboardTextParser(text, $at, isPlain, { state }) {
-            const read = (written: string) => {
+            const read = (given: string) => {
+              const written = withOwnNumbers(given)
               const tree =
                 !isPlain && hasMarkdown(written) ? readMarkdown(editor, written) : { type: 'doc', content: plainParagraphs(text) }
               return editor.schema.nodeFromJSON(tree).content

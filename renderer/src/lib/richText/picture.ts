@@ -2,6 +2,7 @@
 import { mergeAttributes, type NodeViewRenderer } from '@tiptap/core'
 import { Image } from '@tiptap/extension-image'
 import { fetchPicture, isForeign, siteOf, storedCopyOf } from '../heldPictures/heldPictures.ts'
+import { cancelByEscape } from '../kit/cancelByEscape.ts'
 import { pageAddress } from '../link/pageAddress.ts'
 import { fileAddressOf } from '../widgetFrame/fileAddress.ts'
 import styles from './richText.module.css'
@@ -28,7 +29,8 @@ const view: NodeViewRenderer = ({ node, editor, getPos }) => {
     const stored = await fetchPicture(wanted)
     const at = getPos()
     if (!stored || editor.isDestroyed || at === undefined || current.attrs.src !== wanted) return
-    if (editor.isEditable) editor.view.dispatch(editor.state.tr.setNodeMarkup(at, undefined, { ...current.attrs, src: stored }))
+    if (editor.isEditable)
+      editor.view.dispatch(editor.state.tr.setNodeMarkup(at, undefined, { ...current.attrs, src: stored }).setMeta('tracked', true))
     else show()
   }
   held.addEventListener('click', () => void fetchNow())
@@ -80,6 +82,7 @@ const view: NodeViewRenderer = ({ node, editor, getPos }) => {
     handle.addEventListener('pointermove', onMove)
     handle.addEventListener('pointerup', onEnd)
     handle.addEventListener('pointercancel', onEnd)
+    cancelByEscape(handle)
   }
 
   return {

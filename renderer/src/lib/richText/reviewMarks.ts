@@ -54,12 +54,22 @@ function changeMark(name: 'insertion' | 'deletion', tag: 'ins' | 'del', classNam
 export const InsertionMark = changeMark('insertion', 'ins', 'tc-insert')
 export const DeletionMark = changeMark('deletion', 'del', 'tc-delete')
 
-/** Paragraphs that somebody suggests to begin. */
+/** Paragraphs that somebody suggests to begin, and things without words. */
 export const SuggestedBlocks = Extension.create({
   name: 'suggestedBlocks',
   addGlobalAttributes: () => [
     {
-      types: ['paragraph', 'heading'],
+      types: [
+        'paragraph',
+        'heading',
+        'codeBlock',
+        'horizontalRule',
+        'image',
+        'widgetEmbed',
+        'officeEmbed',
+        'snippetEmbed',
+        'tableOfContents',
+      ],
       attributes: {
         added: {
           default: null,

@@ -24,6 +24,6 @@ export async function storePictures(editor: Editor, before?: ReadonlyMap<string,
     doc.descendants((node, at) => {
       if (node.type.name === 'image' && node.attrs.src === src) tr.setNodeMarkup(at, undefined, { ...node.attrs, src: address })
     })
-    if (tr.docChanged) editor.view.dispatch(tr.setMeta('addToHistory', false))
+    if (tr.docChanged) editor.view.dispatch(tr.setMeta('addToHistory', false).setMeta('tracked', true))
   }
 }

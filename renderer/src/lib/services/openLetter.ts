@@ -1,5 +1,4 @@
 // Opens a letter that a task or a desk has noted down.
-
 import { api } from '../api/index.ts'
 import { showNotice } from '../notice/notices.ts'
 import { openWhenReady } from '../view/openWhenReady.ts'

@@ -54,7 +54,11 @@ export function routePastedFiles(
   if (isEditableTarget(target)) {
     const names = [...files, ...skipped].map(({ name }) => name).join('\n')
     if (target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement) typeInto(target, names)
-    else page.execCommand('insertText', false, names)
+    else {
+      // Another text may have the keyboard by now.
+      if (target instanceof HTMLElement) target.focus()
+      page.execCommand('insertText', false, names)
+    }
     return 'text'
   }
   showNotice({ text: 'There is nowhere to paste files here. Click a desk or a work widget first.', icon: 'info' }, NOTICE_TIME)

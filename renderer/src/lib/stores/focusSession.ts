@@ -79,12 +79,30 @@ export const useFocusSessionStore = createWindowStore<FocusSessionState>((set, g
     const { active, activeSeconds, pausedSeconds, earlier } = get()
     if (active) writeStored(KEPT, { id: active.id, at: Date.now(), activeSeconds, pausedSeconds, earlier })
   }
+  let tickedAt = 0
+  const startTimer = () => {
+    tickedAt = Date.now()
+    timer ??= setInterval(tick, 1000)
+  }
+  /** A hidden window ticks once a minute, a computer that sleeps not at all. */
+  const secondsMissed = () => {
+    const seconds = Math.floor((Date.now() - tickedAt) / 1000) - 1
+    tickedAt = Date.now()
+    return seconds < 5 ? 0 : seconds
+  }
   const tick = () => {
-    const { active, activeSeconds, pausedSeconds } = get()
+    const { active, activeSeconds } = get()
     if (!active) return stop()
+    const pausedSeconds = get().pausedSeconds + secondsMissed()
     const isEngaged = isEngagedWith(active.taskId)
     if (!isEngaged) set({ isEngaged, pausedSeconds: pausedSeconds + 1 })
-    else set({ isEngaged, activeSeconds: activeSeconds + 1, remainingSec: Math.max(0, active.plannedSeconds - activeSeconds - 1) })
+    else
+      set({
+        isEngaged,
+        pausedSeconds,
+        activeSeconds: activeSeconds + 1,
+        remainingSec: Math.max(0, active.plannedSeconds - activeSeconds - 1),
+      })
     keep()
   }
   const complete = async (outcome: FocusOutcome) => {
@@ -96,7 +114,7 @@ export const useFocusSessionStore = createWindowStore<FocusSessionState>((set, g
     const active = await api.focus.start({ taskId, kind, plannedSeconds })
     set({ ...idle, active, remainingSec: plannedSeconds, isEngaged: isEngagedWith(taskId), renewedCount: earlier.length, earlier })
     keep()
-    timer ??= setInterval(tick, 1000)
+    startTimer()
     return active
   }
   const end = async (outcome: FocusOutcome) => {
@@ -163,7 +181,7 @@ export const useFocusSessionStore = createWindowStore<FocusSessionState>((set, g
           isEngaged: isEngagedWith(active.taskId),
           renewedCount: earlier.length,
         })
-        timer ??= setInterval(tick, 1000)
+        startTimer()
       }),
   }
 })

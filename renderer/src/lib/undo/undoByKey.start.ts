@@ -86,12 +86,18 @@ export function undoByKey(): () => void {
     event.preventDefault()
     void useUndoStore.getState()[intent]()
   }
+  /** Behind every other one, also those of a desk that was opened since: what it takes back would count as used. */
+  const listenLast = () => {
+    removeEventListener('keydown', onKeyDown)
+    addEventListener('keydown', onKeyDown)
+  }
   addEventListener('focusin', noteFirst)
   addEventListener('input', noteEdit, true)
-  addEventListener('keydown', onKeyDown)
+  addEventListener('keydown', listenLast, true)
   return () => {
     removeEventListener('focusin', noteFirst)
     removeEventListener('input', noteEdit, true)
+    removeEventListener('keydown', listenLast, true)
     removeEventListener('keydown', onKeyDown)
   }
 }

@@ -40,6 +40,17 @@ test('behind a dialog the undo key changes nothing, and in its fields only what 
   expect(isLeftToBrowser(outside)).toBe(false)
 })
 
+test('a desk that was opened since hears the key first, and the browser never takes words back elsewhere', () => {
+  document.body.innerHTML = '<textarea></textarea>'
+  const heard: boolean[] = []
+  const hear = (event: Event) => void heard.push(event.defaultPrevented)
+  addEventListener('keydown', hear)
+  const press = new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, bubbles: true, cancelable: true })
+  document.querySelector('textarea')?.dispatchEvent(press)
+  removeEventListener('keydown', hear)
+  expect([heard, press.defaultPrevented]).toEqual([[false], true])
+})
+
 test('the key means a step on every page of lists, and where fields are only while the notice offers it', async () => {
   document.body.innerHTML = ''
   const undone: string[] = []

@@ -6,11 +6,12 @@ import { useViewStore } from './viewStore.ts'
 const OFFERED_MS = 20_000
 
 /** Call it with the press. What it returns opens the thing; whoever has gone on meanwhile is told `text` instead, with the way there. */
-export function openWhenReady(): (text: string, open: () => unknown) => unknown {
+export function openWhenReady(): <Opened>(text: string, open: () => Opened) => Opened | undefined {
   const { view } = useViewStore.getState()
   const press = latestPress()
   return (text, open) => {
     if (useViewStore.getState().view === view && !isWritingOn(press)) return open()
     showNotice({ text, icon: 'check_circle', action: { label: 'Open', run: open } }, OFFERED_MS)
+    return undefined
   }
 }

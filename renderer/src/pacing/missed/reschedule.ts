@@ -16,6 +16,7 @@ import { closeTask } from '../../workItems/index.ts'
 
 const LEAST_MIN = 15
 const DAYS_AHEAD = 8
+const QUARTER_MS = 15 * 60_000
 export interface Slot {
   startMs: number
   durationMin: number
@@ -83,7 +84,9 @@ export async function rescheduleMissedBlock(block: TimeBlock, dayStart: number):
   const blocks = await api.timeBlocks.list(dayStart, nextDay(dayStart))
   const found = findRescheduleSlot(blocks, [], dayStart, block.durationMin, getPlannerSettings(), Date.now())
   const old = new Date(block.startMs)
-  const sameTime = new Date(dayStart).setHours(old.getHours(), old.getMinutes(), 0, 0)
+  // In the evening that hour of today is over, and the time would slip past once more.
+  const soon = Math.ceil(Date.now() / QUARTER_MS) * QUARTER_MS
+  const sameTime = Math.max(new Date(dayStart).setHours(old.getHours(), old.getMinutes(), 0, 0), soon)
   await inOneStep('Rescheduled 1 missed block', () => move(block, found ?? { startMs: sameTime, durationMin: block.durationMin }))
 }
 

@@ -1,4 +1,4 @@
-import { act, cleanup, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
@@ -7,6 +7,7 @@ import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { formatDay, formatTime } from '../../lib/dates.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import ReminderCards from './ReminderCards.tsx'
 import { useReminderStore } from './reminders.ts'
 
@@ -80,4 +81,30 @@ test('the card of a meeting goes when that was moved or called off, and only the
   booked = [block('moved', startMs + 1)]
   act(() => useTimeBlockStore.setState({ blocks: booked }))
   await waitFor(() => expect(useReminderStore.getState().waiting.map(({ ref }) => ref)).toEqual(['linked', 'elsewhere']))
+})
+
+test('planned time is called by its name of now, and what was left out or began while the computer slept goes', async () => {
+  const startMs = Date.now() + 300_000
+  const blocks = [
+    { id: 'named', title: 'Anew', startMs } as TimeBlock,
+    { id: 'skipped', title: '', startMs, status: 'skipped' } as TimeBlock,
+  ]
+  answerCalls({ timeBlocks: { list: () => blocks }, externalCalendars: { listEvents: () => [] } })
+  useTimeBlockStore.setState({ blocks })
+  useReminderStore.setState({ waiting: [] })
+  const remind = (ref: string, at = startMs) =>
+    useReminderStore.getState().show({ ref, title: ref, body: '', about: 'time', startMs: at, joinUrl: null })
+  for (const ref of ['named', 'skipped']) remind(ref)
+  remind('slept', Date.now() - 9 * 3_600_000)
+  render(<ReminderCards />)
+  await waitFor(() => expect(useReminderStore.getState().waiting.map(({ ref }) => ref)).toEqual(['named']))
+  expect(screen.getByText('Anew')).toBeTruthy()
+})
+
+test('what is summed up leads to where it waits', () => {
+  useReminderStore.setState({ waiting: [] })
+  useReminderStore.getState().show({ ref: null, title: '8 updates', body: '', about: 'list', startMs: null, joinUrl: null })
+  render(<ReminderCards />)
+  fireEvent.click(screen.getByText('Show'))
+  expect(useViewStore.getState().view.kind).toBe('attention')
 })

@@ -17,7 +17,7 @@ import { openAddress } from '../../lib/services/openAddress.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { isStillBooked, useReminderStore, type WaitingReminder } from './reminders.ts'
+import { isStillWanted, useReminderStore, type WaitingReminder } from './reminders.ts'
 
 const MOST = 3
 const AGAIN_MS = 10 * 60_000
@@ -35,9 +35,10 @@ function ReminderCard({ reminder }: { reminder: WaitingReminder }) {
   useGoneWithItem(reminder)
   useGoneWithTime(reminder, now)
   const item = useWorkItemStore(({ items }) => items.find(({ id }) => about === 'item' && id === reminder.ref))
+  const named = useTimeBlockStore(({ blocks }) => blocks.find(({ id }) => id === reminder.ref)?.title) || item?.title
   return (
     <Dialog
-      title={title}
+      title={named || title}
       width={340}
       waits
       testId="reminder"
@@ -46,11 +47,13 @@ function ReminderCard({ reminder }: { reminder: WaitingReminder }) {
       actions={
         <>
           {about === 'item' && <ItemActions reminder={reminder} onDone={close} />}
-          {about === 'time' && (
+          {(about === 'time' || about === 'list') && (
             <Button
               onClick={() => {
                 close()
-                useViewStore.getState().go({ kind: 'calendar', ...(startMs && { day: startMs }) })
+                const { go, goAttention } = useViewStore.getState()
+                if (about === 'list') goAttention()
+                else go({ kind: 'calendar', ...(startMs && { day: startMs }) })
               }}
             >
               Show
@@ -100,7 +103,7 @@ function useGoneWithTime(reminder: WaitingReminder, now: number) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: looked up again each minute, and when the calendar changes here
   useEffect(() => {
     if (reminder.about !== 'time') return
-    void isStillBooked(reminder).then((isBooked) => isBooked || useReminderStore.getState().dismiss(reminder.key))
+    void isStillWanted(reminder).then((isWanted) => isWanted || useReminderStore.getState().dismiss(reminder.key))
   }, [reminder, blocks, now])
 }
 

@@ -1,12 +1,15 @@
 // What the core reminds of while the user is at the window. Each thing has one card, which waits until it is seen to.
 import { isObject } from '../../../../shared/records/common.ts'
+import { isSettled } from '../../../../shared/records/timeBlock.ts'
 import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
 import type { Reminder } from '../../../../shared/workItems/notices.ts'
+import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
 import { api } from '../../lib/api/index.ts'
 import { playSonarPing } from '../../lib/sound/sounds.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
+import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 
 interface Placed extends Reminder {
   /** Whose calendar it stands in; absent on its way here. */
@@ -39,15 +42,24 @@ export const useReminderStore = createWindowStore<ReminderState>((set, get) => (
   dismiss: (key) => set({ waiting: get().waiting.filter((one) => one.key !== key) }),
 }))
 
-/** False once it was called off or moved: its new time is announced anew. What cannot be read stays. */
-export async function isStillBooked({ ref, title, startMs, orgId }: Placed): Promise<boolean> {
-  if (startMs === null || orgId !== useOrgStore.getState().activeOrgId) return true
+const isClosed = (id: string | null): boolean =>
+  useWorkItemStore.getState().items.some((item) => item.id === id && isTerminalWorkItemState(item.workItemState))
+
+/** False once it is long under way, settled, called off or moved: its new time is announced anew. What cannot be read stays. */
+export async function isStillWanted({ ref, title, startMs, orgId }: Placed): Promise<boolean> {
+  if (startMs === null) return true
+  // A computer that sleeps stops the timer, too.
+  if (Date.now() - startMs >= STALE_MS) return false
+  if (orgId !== useOrgStore.getState().activeOrgId) return true
   const within = [startMs, startMs + 1] as const
   const read = Promise.all([api.timeBlocks.list(...within), api.externalCalendars.listEvents(...within)])
   const found = await read.catch(() => null)
   if (!found) return true
   const [blocks, events] = found
-  const booked = [...blocks, ...events.filter(({ status }) => status?.toLowerCase() !== 'cancelled')]
+  const booked = [
+    ...blocks.filter((block) => !isSettled(block) && !isClosed(block.taskId)),
+    ...events.filter(({ status }) => status?.toLowerCase() !== 'cancelled'),
+  ]
   // Events of linked calendars are read anew now and then, and may have other ids by now.
   return booked.some((one) => one.startMs === startMs && (one.id === ref || one.title === title))
 }
@@ -62,9 +74,7 @@ async function bringBack(): Promise<void> {
     const { about, ref, startMs } = reminder
     const item = about === 'item' && ref ? await api.workItems.get(ref).catch(() => null) : null
     const isWanted =
-      about === 'time'
-        ? startMs !== null && Date.now() - startMs < STALE_MS && (await isStillBooked(reminder))
-        : about === 'other' || (item && isLiveWorkItem(item))
+      about === 'time' ? startMs !== null && (await isStillWanted(reminder)) : about !== 'item' || (item && isLiveWorkItem(item))
     if (isWanted) useReminderStore.getState().show(reminder)
   }
 }

@@ -30,9 +30,9 @@ export default function Reminders() {
   )
 }
 
-/** What was done last, told in the conversation that the user sees. */
-async function tellTrail(deskId: string) {
-  const answer = await api.trail.summarize(deskId, Date.now() - HALF_AN_HOUR).catch((error: unknown) => {
+/** What was done in the half hour before the user left, told in the conversation that they see. */
+async function tellTrail(deskId: string, awayMs: number) {
+  const answer = await api.trail.summarize(deskId, Date.now() - awayMs - HALF_AN_HOUR).catch((error: unknown) => {
     return { ok: false as const, error: error instanceof Error ? error.message : String(error) }
   })
   const text = answer.ok
@@ -53,7 +53,7 @@ export function WelcomeBackPrompt({ deskId, awayMs }: { deskId: string; awayMs: 
     setReading(true)
     playConfirmCue()
     try {
-      await tellTrail(deskId)
+      await tellTrail(deskId, awayMs)
     } finally {
       const { widgets, focusOn } = useWidgetStore.getState()
       const own = openDeskId() === deskId ? widgets.filter(({ taskId, archived }) => taskId === deskId && !archived) : []

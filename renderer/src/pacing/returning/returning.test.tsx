@@ -57,14 +57,18 @@ test('a long absence from the desk ends with a word, which goes by itself', asyn
 })
 
 test('the way back is told in the conversation', async () => {
-  answerCalls({ trail: { summarize: () => ({ ok: true, summary: 'You priced the mugs.', eventCount: 3 }) } })
+  // Nothing was done while the user was away, so the half hour before it counts.
+  const summarize = vi.fn((_desk: string | null, _since: number) => ({ ok: true as const, summary: 'You priced the mugs.', eventCount: 3 }))
+  answerCalls({ trail: { summarize } })
   useDriftStore.setState({ driftedForMs: 72 * MINUTE })
   render(<Reminders />)
   await wait(0.05)
   screen.getByText(/you were away 1h 12m/)
+  const left = Date.now() - 72 * MINUTE
   fireEvent.click(screen.getByText('Bring me back'))
   vi.useRealTimers()
   await vi.waitFor(() => expect(useDriftStore.getState().driftedForMs).toBeNull())
+  expect(summarize.mock.lastCall?.[1]).toBe(left - 30 * MINUTE)
   const { messagesByTask, conversationKey } = useChatStore.getState()
   expect(messagesByTask[conversationKey()]?.at(-1)?.content).toBe("_(welcome back — here's where you were)_\n\nYou priced the mugs.")
 })

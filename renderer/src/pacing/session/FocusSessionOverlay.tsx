@@ -11,6 +11,7 @@ import { playConfirmCue, playDismissCue, playSuccessChime } from '../../lib/soun
 import { useFocusSessionStore } from '../../lib/stores/focusSession.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { formatMinutes } from '../insights/summary.ts'
 import { describeEnd } from './describeEnd.ts'
 import { SESSION_PLACE } from './SessionPlace.tsx'
 import styles from './session.module.css'
@@ -52,7 +53,7 @@ export default function FocusSessionOverlay() {
 
   if (!active) return null
   const renewed = renewedCount ? ` · renewed ${renewedCount}×` : ''
-  const away = pausedSeconds >= AWAY_SEC ? ` · ${Math.floor(pausedSeconds / 60)}m away` : ''
+  const away = pausedSeconds >= AWAY_SEC ? ` · ${formatMinutes(Math.floor(pausedSeconds / 60))} away` : ''
   const hint = isEngaged
     ? `Focus session on "${title}"${renewed}`
     : `Paused — focus window not active. Switch back to "${title}" to resume.`

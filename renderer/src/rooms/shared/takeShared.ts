@@ -1,5 +1,4 @@
 // Takes what somebody shared into the user's own workspace, and opens it there.
-
 import type { SharedItem } from '../../../../shared/records/desk.ts'
 import { api } from '../../lib/api/index.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'

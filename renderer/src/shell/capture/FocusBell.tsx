@@ -1,13 +1,13 @@
 // Shows how much in Focus needs the user, and leads there. There is no bell for nothing.
 import { useEffect, useState } from 'react'
 import { api } from '../../lib/api/index.ts'
+import { everyMinute } from '../../lib/everyMinute.ts'
 import { Badge } from '../../lib/kit/Badge.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { onOrgSwitch } from '../../lib/stores/organisations.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 
-const MINUTE = 60_000
 /** What the last start ended with: a bell that came a moment later would push the search field aside. */
 const LAST = 'zv.focusBell'
 const lastCount = () => Number(readStored(LAST)) || 0
@@ -24,12 +24,12 @@ export function FocusBell() {
       if (counts.headline !== lastCount()) writeStored(LAST, counts.headline)
     }
     void ask()
-    const timer = setInterval(ask, MINUTE)
+    const rest = everyMinute(() => void ask())
     const forget = onOrgSwitch(ask)
     addEventListener('zv:workitems-changed', ask)
     return () => {
       newest = -1
-      clearInterval(timer)
+      rest()
       forget()
       removeEventListener('zv:workitems-changed', ask)
     }

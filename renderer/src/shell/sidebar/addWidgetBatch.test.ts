@@ -14,6 +14,7 @@ test('three come side by side, in their order, and go with one undo', async () =
   useViewStore.getState().goTask('d')
   useWidgetStore.setState({
     widgets: [],
+    focusedWidgetId: 'one in full view',
     create: async (draft: WidgetDraft) => {
       made.push(draft)
       useUndoStore.getState().record({ label: draft.kind, undo: async () => {}, redo: async () => {} })
@@ -30,4 +31,5 @@ test('three come side by side, in their order, and go with one undo', async () =
   for (const a of rects)
     for (const b of rects) if (a !== b) expect(a.right <= b.x || b.right <= a.x || a.bottom <= b.y || b.bottom <= a.y).toBe(true)
   expect(useUndoStore.getState().past.map(({ label }) => label)).toEqual(['Add 3 work widgets'])
+  expect(useWidgetStore.getState().focusedWidgetId).toBeNull()
 })

@@ -42,6 +42,8 @@ export async function addWidgetBatch(specs: readonly WidgetSpec[]): Promise<void
     for (const [at, item] of items.entries()) {
       await useWidgetStore.getState().create({ taskId, ...item, ...spots[at], color: item.kind === 'sticky' ? '#fef08a' : null })
     }
+    // One in full view would cover them.
+    useWidgetStore.getState().setFocused(null)
     playConfirmCue()
   } finally {
     endBatch(`Add ${specs.length} work widgets`)

@@ -88,6 +88,8 @@ export default function DriveWidget({ widget, inline }: WidgetBodyProps) {
     else if (files.length) await add(files)
   }
   const takesFiles = editable && !isGone
+  /** Anything else is for the desk below. */
+  const takes = ({ dataTransfer }: DragEvent) => takesFiles && (hasFilesDrag(dataTransfer) || dataTransfer.types.includes('Files'))
   const openInFiles = () => {
     void useViewStore.getState().goFiles()
     void useFilesViewStore.getState().openFolder(parentId)
@@ -129,13 +131,13 @@ export default function DriveWidget({ widget, inline }: WidgetBodyProps) {
       <div
         className={join(styles.drive, over && styles.over)}
         onDragOver={(event) => {
-          if (!takesFiles || !(hasFilesDrag(event.dataTransfer) || event.dataTransfer.types.includes('Files'))) return
+          if (!takes(event)) return
           event.preventDefault()
           event.stopPropagation()
           setOver(true)
         }}
         onDragLeave={() => setOver(false)}
-        onDrop={(event) => takesFiles && void drop(event)}
+        onDrop={(event) => takes(event) && void drop(event)}
       >
         <input
           ref={chooser}

@@ -1,11 +1,9 @@
 import { useEffect, useState } from 'react'
+import { everyMinute } from '../../lib/everyMinute.ts'
 
 /** The present, renewed every minute: what was put off comes back, and "tomorrow" becomes "today". */
 export function useMinute(): number {
   const [now, setNow] = useState(Date.now)
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), 60_000)
-    return () => clearInterval(timer)
-  }, [])
+  useEffect(() => everyMinute(() => setNow(Date.now())), [])
   return now
 }

@@ -30,10 +30,14 @@ const OWN_TYPES = [
   DESK_LINK_DRAG_TYPE,
   WIDGET_KIND_DRAG_TYPE,
 ]
-const TAKEN = [...OWN_TYPES, 'Files', 'text/uri-list', 'text/plain', 'text/html']
+const OBJECTS = [...OWN_TYPES, 'Files']
+const TAKEN = [...OBJECTS, 'text/uri-list', 'text/plain', 'text/html']
 
 /** While something is dragged, only the names of its forms can be read. */
 export const canTake = (data: DataTransfer | null): boolean => TAKEN.some((type) => data?.types.includes(type))
+
+/** Words, which a text field takes by itself. */
+export const holdsWordsOnly = (data: DataTransfer): boolean => !OBJECTS.some((type) => data.types.includes(type))
 
 const sizeOf = (kind: string, width: number, height: number) => defaultSizeOfKind(kind) ?? { width, height }
 

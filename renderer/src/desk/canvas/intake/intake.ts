@@ -16,7 +16,7 @@ import { tellNotSaved } from '../../frame/moveWidgets.ts'
 import { isArranged } from '../../frame/places.ts'
 import { isWalkedTo } from '../ownKeys.ts'
 import { canvasElement, toDesk } from '../surface.ts'
-import { canTake, takeDrop } from './drop.ts'
+import { canTake, holdsWordsOnly, takeDrop } from './drop.ts'
 import { putFilesOnDesk } from './filesOnDesk.ts'
 import { placeContent } from './pasteContent.ts'
 import { pasteWidgets } from './pasteWidgets.ts'
@@ -37,9 +37,12 @@ let previewTimer: ReturnType<typeof setTimeout> | undefined
 
 const openDesk = () => useNodeStore.getState().activeTaskId
 
+/** Whoever moves a word within a note, or into one that is open, means that place in it. */
+const isForField = ({ target, dataTransfer }: DragEvent) => !!dataTransfer && holdsWordsOnly(dataTransfer) && isEditableTarget(target)
+
 /** Says what the drag would do here; a drag that the desk cannot take is left alone. */
 export function handleCanvasDragOver(event: DragEvent): void {
-  if (event.defaultPrevented || !event.dataTransfer || !openDesk() || !canTake(event.dataTransfer)) return
+  if (event.defaultPrevented || !event.dataTransfer || !openDesk() || !canTake(event.dataTransfer) || isForField(event)) return
   event.preventDefault()
   event.dataTransfer.dropEffect = 'copy'
   if (!useDropPreview.getState().isOver) void tellWhatComes(event.dataTransfer).catch(() => {})
@@ -56,7 +59,7 @@ function dropPointFor({ width, height }: WidgetSize): Spot {
 
 export function handleCanvasDrop(event: DragEvent): void {
   const taskId = openDesk()
-  if (event.defaultPrevented || !event.dataTransfer || !taskId) return
+  if (event.defaultPrevented || !event.dataTransfer || !taskId || isForField(event)) return
   // Among tiles the pointer is at no point of the desk itself: there the widget goes where there is room.
   const at = isArranged() ? dropPointFor({ width: 360, height: 280 }) : toDesk(event)
   const run = takeDrop(event.dataTransfer, taskId, at)
@@ -64,6 +67,15 @@ export function handleCanvasDrop(event: DragEvent): void {
   if (!run) return
   event.preventDefault()
   run().catch(tellNotSaved)
+}
+
+/** What is put down on the desk is taken back there: in the text that still had the keyboard, Undo would take back words. */
+export function letGoOfText(event: DragEvent): void {
+  const held = document.activeElement
+  const isInText = held instanceof HTMLElement && canvasElement()?.contains(held) && isEditableTarget(held)
+  if (!isInText || held.contains(event.target as Node)) return
+  // Once it is known whether somebody took it, and the keyboard with it.
+  setTimeout(() => event.defaultPrevented && document.activeElement === held && held.blur())
 }
 
 /** Where the next paste goes: the menu that asked for it knows a point, the paste itself does not. */
