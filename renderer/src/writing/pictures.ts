@@ -61,7 +61,6 @@ export function takePictures(editor: Editor, data: DataTransfer | null, at?: num
   return true
 }
 
-/** What a picture shows, for those who cannot see it. */
 /** The picture at a place that the page names, which may be behind it. */
 export function pictureAt(editor: Editor, at: number) {
   for (const position of [at, at - 1]) {
@@ -71,6 +70,7 @@ export function pictureAt(editor: Editor, at: number) {
   return null
 }
 
+/** What a picture shows, for those who cannot see it. */
 export async function describePicture(editor: Editor, at: number): Promise<void> {
   const find = () => pictureAt(editor, at)
   const initial = String(find()?.node.attrs.alt ?? '')

@@ -17,13 +17,19 @@ export interface TextIndex {
 
 export function commentTextIndex(doc: Node): TextIndex {
   const pieces: { offset: number; position: number; length: number }[] = []
-  let text = ''
+  const words: string[] = []
+  let length = 0
+  const add = (more: string) => {
+    words.push(more)
+    length += more.length
+  }
   doc.descendants((node, position) => {
     if (node.isText) {
-      pieces.push({ offset: text.length, position, length: node.text?.length ?? 0 })
-      text += node.text ?? ''
-    } else if (node.isBlock && text && !text.endsWith('\n')) text += '\n'
+      pieces.push({ offset: length, position, length: node.text?.length ?? 0 })
+      add(node.text ?? '')
+    } else if (node.isBlock && length && !words.at(-1)?.endsWith('\n')) add('\n')
   })
+  const text = words.join('')
   return {
     text,
     positionOf(offset) {

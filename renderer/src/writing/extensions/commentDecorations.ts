@@ -4,7 +4,7 @@ import { Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state'
 import { Decoration, DecorationSet } from '@tiptap/pm/view'
-import type { CommentAnchor } from '../../../../shared/liveDocuments/commentAnchors.ts'
+import { type CommentAnchor, collapseWhitespace } from '../../../../shared/liveDocuments/commentAnchors.ts'
 import { commentTextIndex, makeCommentAnchor, placeWithin, type TextIndex } from '../comments/anchors.ts'
 
 export interface CommentRange {
@@ -92,9 +92,15 @@ function follow(transaction: Transaction, { set, gone, whole }: Marked): Marked 
     else still.set(id, anchor)
   }
   const inserted = [...insertedBy(transaction)]
-  const index = inserted.length && (still.size || parted.size) ? commentTextIndex(transaction.doc) : null
+  let now: TextIndex | undefined
+  // All words of the text: only for what may have come back, not with each key.
+  const find = (anchor: CommentAnchor, range: { from: number; to: number }) => {
+    if (range.to - range.from < Math.max(2, collapseWhitespace(anchor.quote?.text ?? '').length)) return null
+    now ??= commentTextIndex(transaction.doc)
+    return placeWithin(now, anchor, range)
+  }
   for (const [id, anchor] of still) {
-    const place = index && inserted.map((range) => range.to - range.from > 1 && placeWithin(index, anchor, range)).find((found) => !!found)
+    const place = inserted.map((range) => find(anchor, range)).find((found) => found !== null)
     if (!place) continue
     still.delete(id)
     next = next.add(transaction.doc, [markOf({ id, ...place })])
@@ -102,7 +108,7 @@ function follow(transaction: Transaction, { set, gone, whole }: Marked): Marked 
   for (const [id, anchor] of parted) {
     const own = left.get(id)
     const beside = own && inserted.find(({ from, to }) => from <= own.to && to >= own.from)
-    const place = index && beside && placeWithin(index, anchor, { from: Math.min(own.from, beside.from), to: Math.max(own.to, beside.to) })
+    const place = beside && find(anchor, { from: Math.min(own.from, beside.from), to: Math.max(own.to, beside.to) })
     if (!place) continue
     parted.delete(id)
     next = next

@@ -579,6 +579,24 @@ function settled(doc: Node, keep: 'insertion' | 'deletion'): Node {
   return tr.doc
 }
 
+/** Refused, it becomes a part of what stands before it. */
+const beginsNew = (node: Node | null | undefined): boolean => !!node && (isAdded(node) || (!node.isTextblock && beginsNew(node.firstChild)))
+
+/** What differs between these texts, with what it may be joined to: with all of a long one, each key would take its time. */
+function differing(docs: readonly Node[]): Node[] {
+  const [first = []] = docs.map(({ children }) => children)
+  const isSame = (at: number) => docs.every(({ children }) => children.at(at) === first.at(at))
+  const least = Math.min(...docs.map(({ childCount }) => childCount))
+  let [before, behind] = [0, 0]
+  while (before < least && isSame(before)) before++
+  while (behind < least - before && isSame(-1 - behind)) behind++
+  do before--
+  while (before > 0 && beginsNew(first[before]))
+  do behind--
+  while (behind > 0 && beginsNew(first.at(-1 - behind)))
+  return docs.map((doc) => doc.copy(Fragment.from(doc.children.slice(Math.max(0, before), doc.childCount - Math.max(0, behind)))))
+}
+
 /** An empty line more or less, or one of another kind, is no loss. Cells stay where they are. */
 function withoutEmpty(node: Node): Node | null {
   if (node.isTextblock) return node.content.size ? node : null
@@ -640,9 +658,10 @@ export const trackChanges = Extension.create<{ user: TrackUser }, TrackStorage>(
       isTried = true
       try {
         const { doc } = state.applyTransaction(transaction).state
+        const [before, meant, suggested] = differing([state.doc, transaction.doc, doc]) as [Node, Node, Node]
         return (
-          isSameText(settled(state.doc, 'deletion'), settled(doc, 'deletion')) &&
-          settled(transaction.doc, 'insertion').textContent === settled(doc, 'insertion').textContent
+          isSameText(settled(before, 'deletion'), settled(suggested, 'deletion')) &&
+          settled(meant, 'insertion').textContent === settled(suggested, 'insertion').textContent
         )
       } catch {
         return false
