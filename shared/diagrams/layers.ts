@@ -1,7 +1,7 @@
 // What is shown, what is locked, and what lies over what. The canvas, the
 // pictures, dragging and layout all ask here: a shape's own flags are only half
 // of the answer, its layer is the other.
-import { aabb, type BoxBounds, center, nodeBox } from './boxes.ts'
+import { aabb, type BoxBounds, boundsOfBoxes, center, nodeBox } from './boxes.ts'
 import { getShape } from './registry.ts'
 import { BASE_LAYER_ID, type MapEdge, type MapGraph, type MapLayer, type MapNode } from './types.ts'
 
@@ -40,24 +40,29 @@ function groundsOf(shapes: readonly MapNode[], edges: readonly MapEdge[]): Reado
   const ids = new Set(edges.flatMap(({ source, target }) => [source, target]))
   const placed = shapes.map((node, index) => {
     const box = nodeBox(node)
-    return { node, index, size: box.w * box.h, ...center(box), ...aabb(box) }
+    return { node, index, box, size: box.w * box.h, ...center(box), ...aabb(box) }
   })
-  // From left to right, so that each shape is held against its neighbours only.
-  const ends = placed.filter(({ node }) => ids.has(node.id)).sort((a, b) => a.x - b.x)
+  const ends = placed.filter(({ node }) => ids.has(node.id))
+  // In the direction in which they are spread out, so that each shape is held against its neighbours only.
+  const { w, h } = boundsOfBoxes(ends.map(({ box }) => box))
+  const isTall = h > w
+  const along = isTall ? 'y' : 'x'
+  ends.sort((a, b) => a[along] - b[along])
   const grounds = new Set<MapNode>()
   const covers: BoxBounds[] = []
   for (const { node, index, size, x1, y1, x2, y2 } of placed.toReversed()) {
+    const [start, stop] = isTall ? [y1, y2] : [x1, x2]
     let [from, to] = [0, ends.length]
     while (from < to) {
       const middle = (from + to) >> 1
-      if ((ends[middle]?.x ?? 0) > x1) to = middle
+      if ((ends[middle]?.[along] ?? 0) > start) to = middle
       else from = middle + 1
     }
     let carries = false
     for (let at = from; !carries; at++) {
       const end = ends[at]
-      if (!end || end.x >= x2) break
-      carries = end.index > index && end.size < size && end.y > y1 && end.y < y2
+      if (!end || end[along] >= stop) break
+      carries = end.index > index && end.size < size && end.x > x1 && end.x < x2 && end.y > y1 && end.y < y2
     }
     if (carries || covers.some((one) => one.x1 < x2 && one.x2 > x1 && one.y1 < y2 && one.y2 > y1)) {
       grounds.add(node)

@@ -161,8 +161,11 @@ test('lines between shapes that stand on a larger one are not hidden by it, and 
     box('badge', 100, 290, 20, 20),
   ]
   const line = (source: string, target: string): MapEdge => ({ id: `${source} ${target}`, source, target, style: 'solid' })
-  const groundsOf = (...edges: MapEdge[]) => paintOrder({ nodes, edges }).containers.map(({ id }) => id)
-  expect(groundsOf(line('table', 'door'))).toEqual(['carpet', 'stage'])
-  expect(groundsOf(line('table', 'stage'))).toEqual(['carpet', 'stage'])
-  expect(groundsOf(line('stage', 'below'))).toEqual([])
+  const turned = nodes.map(({ id, x, y, width = 0, height = 0 }) => box(id, y, x, height, width))
+  for (const page of [nodes, turned]) {
+    const groundsOf = (...edges: MapEdge[]) => paintOrder({ nodes: page, edges }).containers.map(({ id }) => id)
+    expect(groundsOf(line('table', 'door'))).toEqual(['carpet', 'stage'])
+    expect(groundsOf(line('table', 'stage'))).toEqual(['carpet', 'stage'])
+    expect(groundsOf(line('stage', 'below'))).toEqual([])
+  }
 })
