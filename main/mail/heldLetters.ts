@@ -5,6 +5,7 @@ import { rmSync } from 'node:fs'
 import { roomOfUid } from '../../shared/meetings/room.ts'
 import { isObject } from '../../shared/records/common.ts'
 import type { OutgoingMail, SendResult } from '../../shared/records/mail.ts'
+import type { BlockMeeting } from '../../shared/records/timeBlock.ts'
 import { getActiveOrgId } from '../db/session.ts'
 import { sqlValue } from '../db/statements.ts'
 import { readJsonFile, userDataPath, writeJsonFile } from '../db/userData.ts'
@@ -65,7 +66,8 @@ export function holdLetters(id: string, ms: number, letters: readonly OutgoingMa
 export function releaseLetters(id: string, isToSend = false): boolean {
   clearTimeout(held.get(id)?.timer)
   const wasHeld = held.delete(id)
-  if (wasHeld && !isToSend) keep(id, [])
+  // Also what waits for a line or a mailbox since its time has come.
+  if (!isToSend) keep(id, [])
   if (!held.size) {
     stopWaitingForQuit?.()
     stopWaitingForQuit = null
@@ -103,15 +105,18 @@ async function sendKept({ letter, orgId }: Kept, send: SendFrom): Promise<void> 
 const isOver = ({ meeting }: OutgoingMail) =>
   meeting !== undefined && !meeting.recurrence && meeting.startMs + meeting.durationMin * 60_000 < Date.now()
 
-/** While the letter waited, the user may have moved the meeting, called it off, or taken this guest off. */
+/** While the letter waited, the user may have moved the meeting, called it off, ended its series, or taken this guest off. */
 function hasChanged({ meeting, to }: OutgoingMail): boolean {
   const roomId = meeting && roomOfUid(meeting.uid)
   if (!roomId) return false
-  const find = sqlValue<[string, number], string>(
-    "SELECT meeting_json -> '$.invitees' FROM time_blocks WHERE trashed_at IS NULL AND meeting_json ->> '$.roomId' = ? AND start_ms = ?",
+  const find = sqlValue<[string, number, number, string | null], string>(
+    `SELECT meeting_json FROM time_blocks WHERE trashed_at IS NULL AND meeting_json ->> '$.roomId' = ? AND start_ms = ? AND duration_min = ?
+     AND recurrence IS ?`,
   )
-  const guests = JSON.parse(find.get(roomId, meeting.startMs) ?? '[]') as unknown[]
-  return !guests.some((guest) => String(guest).trim().toLowerCase() === to[0])
+  const found = find.get(roomId, meeting.startMs, meeting.durationMin, meeting.recurrence ?? null)
+  if (!found) return true
+  const { invitees, location, joinUrl } = JSON.parse(found) as BlockMeeting
+  return (location || joinUrl || '') !== (meeting.location ?? '') || !invitees.some((guest) => guest.trim().toLowerCase() === to[0])
 }
 
 /** Nobody looks at a window that could say so. */

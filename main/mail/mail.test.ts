@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { meetingUid } from '../../shared/meetings/room.ts'
 import type { OutgoingMail } from '../../shared/records/mail.ts'
-import { createTimeBlock, deleteTimeBlock, updateTimeBlock } from '../calendar/blocks.ts'
+import { advanceSchedule, createTimeBlock, deleteTimeBlock, updateTimeBlock } from '../calendar/blocks.ts'
 import { handlers } from '../calls/mail.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
 import { setPlatform } from '../platform/contract.ts'
@@ -477,14 +477,23 @@ test('letters that wait for an undo still go when the application ends, and neve
 test('letters that an end by force or a missing line has kept go later, unless their meeting is over, moved or off', async () => {
   const startMs = Date.now() + 3_600_000
   const invitees = ['Bo@example.org']
-  const book = (roomId: string) => createTimeBlock({ title: roomId, startMs, durationMin: 30, meeting: { roomId, invitees } })
-  const [, moved, off, others] = ['stays', 'moved', 'off', 'others'].map(book)
-  const letters = [invitation('Past', 0), ...['stays', 'moved', 'off', 'others'].map((room) => invitation(room, startMs, meetingUid(room)))]
+  const rooms = ['stays', 'moved', 'off', 'others', 'elsewhere', 'ended']
+  const recurrenceOf = (room: string) => (room === 'ended' ? 'daily' : undefined)
+  const [, moved, off, others, elsewhere, ended] = rooms.map((roomId) =>
+    createTimeBlock({ title: roomId, startMs, durationMin: 30, recurrence: recurrenceOf(roomId), meeting: { roomId, invitees } }),
+  )
+  const letters = rooms.map((room): OutgoingMail => {
+    const letter = invitation(room, startMs, meetingUid(room))
+    return { ...letter, meeting: letter.meeting && { ...letter.meeting, recurrence: recurrenceOf(room) } }
+  })
+  letters.push(invitation('Past', 0))
   holdLetters('left', 60_000, letters, async () => NO_LINE)
   await core.emit('quit')
   updateTimeBlock(moved?.id ?? '', { startMs: startMs + 60_000 })
   deleteTimeBlock(off?.id ?? '', 'one')
   updateTimeBlock(others?.id ?? '', { meeting: { roomId: 'others', invitees: ['kim@example.org'] } })
+  updateTimeBlock(elsewhere?.id ?? '', { meeting: { roomId: 'elsewhere', invitees, location: 'Studio' } })
+  deleteTimeBlock(`${ended?.id}@${advanceSchedule('daily', startMs)}`, 'series')
   holdLetters('new', 60_000, [invitation('New')], async () => GONE)
   const tried: string[] = []
   for (const answer of [NO_LINE, GONE, GONE])
@@ -497,11 +506,14 @@ test('letters that an end by force or a missing line has kept go later, unless t
   expect(isAnyKept()).toBe(false)
 })
 
-test('without a mailbox an invitation is kept, and goes once one is connected', async () => {
-  const letter = { ...invitation('Rehearsal'), id: 'rehearsal' }
-  holdLetters('a', 60_000, [letter], sendFrom)
-  releaseLetters('a', true)
-  expect(await handlers.send.call({} as never, letter)).toEqual({ ok: false, error: 'No mail account connected.', isUnreached: true })
+test('without a mailbox an invitation is kept, and goes once one is connected, unless it was undone', async () => {
+  for (const id of ['Rehearsal', 'Undone']) {
+    const letter = { ...invitation(id), id }
+    holdLetters(id, 60_000, [letter], sendFrom)
+    releaseLetters(id, true)
+    expect(await handlers.send.call({} as never, letter)).toEqual({ ok: false, error: 'No mail account connected.', isUnreached: true })
+  }
+  releaseLetters('Undone')
   const sent: string[] = []
   await sendLeftLetters(async ({ subject }) => {
     sent.push(subject)
