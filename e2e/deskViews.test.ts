@@ -151,6 +151,7 @@ test('a desk from a template, a wire that carries what is typed, and the way bac
   await page.locator('[data-testid^=history-snap-]').last().click()
   await page.getByTestId('history-preview').getByText('Ideas / cuts').waitFor()
   await page.getByTestId('history-restore').click()
+  await page.getByTestId('history-panel').waitFor({ state: 'hidden' })
   await frame('Ideas / cuts').waitFor()
   await page.keyboard.press('Control+z')
   await expect.poll(() => frame('Chapter one').count()).toBe(2)

@@ -93,7 +93,8 @@ test('a word dragged into another field is copied, and Undo takes it out of that
   const { page } = application
   await page.evaluate(`__zvView.getState().go({ kind: 'desks' })`)
   await page.getByRole('button', { name: 'New desk' }).first().click()
-  const [name, lines] = [page.getByLabel('Name'), page.getByLabel('Put on it')]
+  const field = (label: string) => page.getByTestId('node-details').getByLabel(label)
+  const [name, lines] = [field('Name'), field('Put on it')]
   await name.fill('Kiln shed')
   await lines.fill('Nails')
   const [from, to] = [await name.boundingBox(), await lines.boundingBox()]

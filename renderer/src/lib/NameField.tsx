@@ -2,6 +2,8 @@
 // before back; where there was none, the first one stays if its place says so.
 import { type ComponentProps, type KeyboardEvent, useRef, useState } from 'react'
 import { useSavedText } from './savedText.ts'
+import { undoKeyIntent } from './undo/undoKeys.ts'
+import { hasNothingToUndo } from './undo/untouched.ts'
 import { isWritingOn } from './writingOn.ts'
 
 /** All that is stored while one name is typed is one step to undo. Editors with steps of their own know it by this. */
@@ -37,6 +39,8 @@ export function NameField({ start, onSave, onDone, isOfFile = false, keepsFirst 
     onDone(name?.trim() ?? null, isByKey)
   }
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+    // Right after something was made, Undo means that.
+    if (undoKeyIntent(event.nativeEvent) && hasNothingToUndo(event.target)) return
     event.stopPropagation()
     if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
     // Whatever takes the keyboard next would get the same key.

@@ -197,6 +197,8 @@ function write({ key, shiftKey }: KeyboardEvent) {
 }
 
 const LONGEST_WAIT_MS = 10_000
+/** For what was asked for next, when no field comes after all. */
+const NEXT_WAITS_MS = 3000
 /** Whoever is still in the same field by then goes on writing there. */
 const LEAVING_MS = 2000
 const MOST_CLOSING_PICTURES = 20
@@ -252,8 +254,9 @@ async function leaveClosingDialog(own: EarlyKeys) {
 }
 
 async function handOver(own: EarlyKeys, isThere: () => boolean) {
-  const until = performance.now() + LONGEST_WAIT_MS
-  while (own.isOpen && !isThere() && performance.now() < until) await nextPicture()
+  const start = performance.now()
+  const isWaiting = () => own.isOpen && performance.now() - start < (own.next ? NEXT_WAITS_MS : LONGEST_WAIT_MS)
+  while (isWaiting() && !isThere()) await nextPicture()
   // A field that has just come may not listen yet.
   if (own.keys.length && isThere()) await giveKeys(own, nextPicture)
 }

@@ -77,7 +77,7 @@ export const TOURS: readonly OnboardingModule[] = [
       },
       {
         title: 'One thing at a time',
-        body: 'A focus session shows one task and a clock. Everything else keeps quiet until it ends.',
+        body: 'A focus session keeps you at one desk for a few minutes. Its clock waits while you are elsewhere.',
         icon: 'bolt',
       },
     ],

@@ -8,7 +8,7 @@ import { toStyleLength } from '../../lib/kit/place.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { tellNotSaved } from '../frame/moveWidgets.ts'
-import { addWidget } from './addObject.ts'
+import { addWidget, uncoverNew } from './addObject.ts'
 import styles from './DeskCanvas.module.css'
 import { isTypedAhead } from './earlyKeys.ts'
 import { chooseOfficeDocument, type OfficeChoice, useOfficeChoice } from './officeChoice.ts'
@@ -73,10 +73,10 @@ function Chooser({ choice: { entry, x, y } }: { choice: OfficeChoice }) {
     const taskId = useNodeStore.getState().activeTaskId
     const size = { width: entry.defaultWidth, height: entry.defaultHeight }
     const { create, setActive } = useWidgetStore.getState()
-    create({ taskId, kind: entry.kind, title: document.title, content: document.id, ...spot, ...size }).then(
-      (widget) => setActive(widget.id),
-      tellNotSaved,
-    )
+    create({ taskId, kind: entry.kind, title: document.title, content: document.id, ...spot, ...size }).then((widget) => {
+      setActive(widget.id)
+      uncoverNew(widget)
+    }, tellNotSaved)
   }
   newest.current = add
   return (

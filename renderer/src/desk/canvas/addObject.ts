@@ -12,7 +12,7 @@ import type { WidgetKindEntry } from '../../lib/widgetKinds.ts'
 import { setRenaming } from '../frame/frameState.ts'
 import { isArrangingBlocked } from '../menus/arrangeGate.ts'
 import { type DeskViewMode, useDeskViewModeStore } from '../stores/viewMode.ts'
-import { isWrittenIn } from './earlyKeys.ts'
+import { isOnCanvas, isWrittenIn } from './earlyKeys.ts'
 import { typeIntoNew } from './earlyTyping.ts'
 import { chooseOfficeDocument, isOfficeKind } from './officeChoice.ts'
 
@@ -45,10 +45,16 @@ export async function addWidget(entry: WidgetKindEntry, spot: Spot, content = en
   return typeIntoNew(entry.kind, () => createAt(entry, spot, content), true)
 }
 
+/** Another one in full view would cover it. */
+export function uncoverNew({ id, kind, taskId }: Widget): void {
+  const isOpened = isWrittenIn(kind) && NAMES_ONLY.has(useDeskViewModeStore.getState().get(taskId))
+  useWidgetStore.getState().setFocused(isOpened ? id : null)
+}
+
 async function createAt(entry: WidgetKindEntry, spot: Spot, content: string): Promise<Widget | null> {
   const taskId = useNodeStore.getState().activeTaskId
   if (!taskId) return null
-  const { create, setActive, setFocused, clearSelection, widgets } = useWidgetStore.getState()
+  const { create, setActive, clearSelection, widgets } = useWidgetStore.getState()
   const sections = widgets.filter((widget) => widget.kind === 'section')
   const color = entry.kind === 'sticky' ? STICKY : entry.kind === 'section' ? nextSectionColour(sections.map((one) => one.color)) : null
   const size = { width: entry.defaultWidth, height: entry.defaultHeight }
@@ -58,11 +64,9 @@ async function createAt(entry: WidgetKindEntry, spot: Spot, content: string): Pr
   const widget = await create({ taskId, kind: entry.kind, content: shown, ...spot, ...size, color })
   clearSelection()
   setActive(widget.id)
-  const view = useDeskViewModeStore.getState().get(taskId)
-  // Another one in full view would cover it.
-  setFocused(isWrittenIn(entry.kind) && NAMES_ONLY.has(view) ? widget.id : null)
+  uncoverNew(widget)
   // Whoever makes a section types its name next: as keys of the desk the letters would add widgets.
-  if (entry.kind === 'section' && view === 'canvas') setRenaming(widget.id)
+  if (entry.kind === 'section' && isOnCanvas()) setRenaming(widget.id)
   focusPrimaryInput(widget.id)
   return widget
 }

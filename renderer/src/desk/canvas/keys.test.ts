@@ -9,6 +9,7 @@ import { showOnDesk } from '../../lib/services/showOnDesk.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
+import { undoByKey } from '../../lib/undo/undoByKey.start.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { findWidgetKind, type WidgetKindEntry } from '../../lib/widgetKinds.ts'
 import { addFrameElement } from '../frame/frameElements.ts'
@@ -233,22 +234,26 @@ test('after adding a shape a word is its label, and a letter alone is a command'
 
 test('Undo in a new field that nothing was typed in takes back the step before', async () => {
   const undone: string[] = []
-  const record = (label: string) => recordUndo({ label, undo: async () => undone.push(label), redo: async () => {} })
+  const stopTyping = undoByKey()
+  const record = (label: string) =>
+    recordUndo({ label, undo: async () => undone.push(label), redo: async () => undone.push(`${label} again`) })
   record('one')
   record('two')
   const undo = () => fireEvent.keyDown(find('textarea'), { key: 'z', ctrlKey: true })
   find('textarea').focus()
   undo()
   await expect.poll(() => undone).toEqual(['two'])
-  fireEvent(find('textarea'), new InputEvent('beforeinput', { bubbles: true }))
+  fireEvent.input(find('textarea'), { target: { value: 'Clay' } })
   undo()
   expect(undone).toEqual(['two'])
-  // The next line of a list: the Enter that ended the one before comes to it.
-  find('textarea').outerHTML = '<input type="text" />'
-  const line = find('input[type=text]')
-  fireEvent(line, new InputEvent('beforeinput', { bubbles: true, inputType: 'insertLineBreak' }))
-  fireEvent.keyDown(line, { key: 'z', ctrlKey: true })
+  // Emptied for the next line, and a first name that nobody typed.
+  Object.assign(find('textarea'), { value: '' })
+  undo()
   await expect.poll(() => undone).toEqual(['two', 'one'])
+  find('textarea').outerHTML = '<input type="text" value="New idea" />'
+  fireEvent.keyDown(find('input[type=text]'), { key: 'z', ctrlKey: true, shiftKey: true })
+  await expect.poll(() => undone).toEqual(['two', 'one', 'one again'])
+  stopTyping()
 })
 
 test('a smaller desk is drawn together around the middle of what is seen', () => {

@@ -10,6 +10,7 @@ import { quickAddKindFor } from '../../lib/shortcuts/quickAddKeys.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
+import { hasNothingToUndo } from '../../lib/undo/untouched.ts'
 import { hasWords, isWritten } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { frameElement } from '../frame/frameElements.ts'
@@ -22,7 +23,7 @@ import { TEXTS } from './earlyClick.ts'
 import { fieldIn, writeOn } from './earlyTyping.ts'
 import { isFollowing } from './followPointer.ts'
 import { canvasNavPrefs } from './navPrefs.ts'
-import { followWriting, hasNothingToUndo, isInSentence, isWalkedTo } from './ownKeys.ts'
+import { followWriting, isInSentence, isWalkedTo } from './ownKeys.ts'
 import { selectableWidgets, setHoldToPan } from './panAndSelect.ts'
 import { canvasElement, viewport } from './surface.ts'
 import { bringIntoSight, fitAllToView, fitsView, goToWidget, resetDeskView } from './views.ts'
@@ -47,10 +48,7 @@ const isUsed = ({ defaultPrevented, key, target }: KeyboardEvent) =>
   defaultPrevented && !(key === 'Escape' && isInWidget(target) && (target as HTMLElement).isContentEditable)
 
 /** Whether the key means a step of the desk although it was pressed in a field. */
-function isDeskStep(event: KeyboardEvent): boolean {
-  const intent = undoKeyIntent(event)
-  return intent !== null && (!hasWords(event.target) || (intent === 'undo' && hasNothingToUndo(event.target)))
-}
+const isDeskStep = (event: KeyboardEvent) => undoKeyIntent(event) !== null && (!hasWords(event.target) || hasNothingToUndo(event.target))
 
 /** The keyboard comes back to the desk, wherever it was. */
 function letGo() {

@@ -6,6 +6,7 @@ import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { findWidgetKind, type WidgetKindEntry } from '../../lib/widgetKinds.ts'
+import { spawnLinkedWidget } from '../menus/spawnWidgets.ts'
 import { useDeskViewModeStore } from '../stores/viewMode.ts'
 import { addObject } from './addObject.ts'
 import { OfficeChooser } from './OfficeChooser.tsx'
@@ -45,13 +46,28 @@ test('in a view that does not show the canvas nobody is asked: a new document op
 })
 
 test('what is added while another widget is in full view is not covered by it', async () => {
-  answerCalls({ widgets: { create: (draft: object) => ({ id: 'added', createdAt: 0, ...draft }) as Widget } })
+  answerCalls({
+    documents: { list: () => [{ id: 'lease', docType: 'doc', title: 'Lease', updatedAt: 1 } as Document] },
+    widgets: { create: (draft: object) => ({ id: 'added', createdAt: 0, ...draft }) as Widget },
+    widgetLinks: { create: () => null },
+  })
   useNodeStore.setState({ activeTaskId: 'desk' })
   useDeskViewModeStore.getState().set('desk', 'canvas')
-  useWidgetStore.setState({ focusedWidgetId: 'table' })
-  await addObject(findWidgetKind('sticky') as WidgetKindEntry)
-  const { activeWidgetId, focusedWidgetId } = useWidgetStore.getState()
-  expect([activeWidgetId, focusedWidgetId]).toEqual(['added', null])
+  const table = { id: 'table', kind: 'table', taskId: 'desk' } as Widget
+  render(<OfficeChooser />)
+  for (const add of [
+    () => addObject(findWidgetKind('sticky') as WidgetKindEntry),
+    () => spawnLinkedWidget({ sourceWidgetId: 'table', kind: 'webview', content: 'https://example.org' }),
+    async () => {
+      act(() => chooseOfficeDocument({ entry: findWidgetKind('doc') as WidgetKindEntry, x: 0, y: 0 }))
+      fireEvent.click(await screen.findByText('Lease'))
+    },
+  ]) {
+    useWidgetStore.setState({ widgets: [table], activeWidgetId: null, focusedWidgetId: 'table' })
+    await add()
+    const shown = () => [useWidgetStore.getState().activeWidgetId, useWidgetStore.getState().focusedWidgetId]
+    await expect.poll(shown).toEqual(['added', null])
+  }
 })
 
 test('the question stands beside the sidebar when the new widget would lie under it', () => {

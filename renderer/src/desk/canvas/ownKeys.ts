@@ -13,18 +13,6 @@ let choseAt = Number.NEGATIVE_INFINITY
 /** A press leaves the focus on the button that was pressed by the way; the Tab key goes there on purpose. */
 let hasWalked = false
 
-const touched = new WeakSet<EventTarget>()
-/** The Enter that ends a line changes none, and may have led to the next one by now. */
-const isLineEnd = ({ target, inputType }: InputEvent) => inputType === 'insertLineBreak' && target instanceof HTMLInputElement
-export const noteTouch = (event: InputEvent) => void (event.target && !isLineEnd(event) && touched.add(event.target))
-/** Of a widget, and nothing was ever typed in it: there Undo means the step before, most often the adding of that very widget. */
-export const hasNothingToUndo = (target: EventTarget | null): boolean =>
-  (target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement) &&
-  target.value === '' &&
-  !touched.has(target) &&
-  target.closest('[data-widget-id]') !== null &&
-  !target.closest('[role="grid"]')
-
 const isWithin = (event: KeyboardEvent) => event.timeStamp - wroteAt < MOMENT_MS
 
 function followKey(event: KeyboardEvent) {
@@ -63,12 +51,10 @@ function keepPlace(event: MouseEvent) {
 export function followWriting(): () => void {
   addEventListener('keydown', followKey, true)
   addEventListener('pointerdown', followPress, true)
-  addEventListener('beforeinput', noteTouch, true)
   addEventListener('mousedown', keepPlace, true)
   const stopDesk = useNodeStore.subscribe(followDesk)
   return () => {
     stopDesk()
-    removeEventListener('beforeinput', noteTouch, true)
     removeEventListener('mousedown', keepPlace, true)
     removeEventListener('keydown', followKey, true)
     removeEventListener('pointerdown', followPress, true)

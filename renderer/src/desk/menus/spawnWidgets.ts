@@ -9,6 +9,7 @@ import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { useWidgetLinkStore } from '../../lib/stores/wires.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
+import { uncoverNew } from '../canvas/addObject.ts'
 import { typeIntoNew } from '../canvas/earlyTyping.ts'
 import { SPAWN_GAP } from '../constants.ts'
 import { placeOf } from '../frame/places.ts'
@@ -62,16 +63,23 @@ export async function spawnLinkedWidget({ sourceWidgetId, kind, wireType, inBack
       const spot = freeBeside({ x: source.x + source.width + SPAWN_GAP, y: source.y, ...size }, parentSectionId)
       const title = given.title ?? ''
       const content = given.content ?? entry?.defaultContent ?? ''
-      const { create, setActive } = useWidgetStore.getState()
+      const { create, setActive, focusedWidgetId } = useWidgetStore.getState()
       const add = () => create({ taskId, kind, title, content, color, ...spot, ...size, parentSectionId })
       // What comes empty is asked for in order to write in it.
       const widget = await (given.content === undefined && !inBackground ? typeIntoNew(kind, add, true) : add())
       if (!widget?.id) return { ok: false, error: 'Tool create returned no id.' }
       await connect(source, widget.id, wireType)
       if (inBackground) {
-        const action = { label: 'Show', run: () => useWidgetStore.getState().focusOn(widget.id) }
+        const show = () => {
+          uncoverNew(widget)
+          useWidgetStore.getState().focusOn(widget.id)
+        }
+        const action = { label: 'Show', run: show }
         showNotice({ text: 'Opened beside it', icon: 'add_to_queue', action }, 6000)
-      } else setActive(widget.id)
+      } else {
+        setActive(widget.id)
+        if (given.content === undefined || focusedWidgetId) uncoverNew(widget)
+      }
       return { ok: true, newWidgetId: widget.id }
     })
   } catch (error) {
@@ -111,6 +119,7 @@ export async function spawnAgentFromSources(
       let linkedCount = 0
       for (const source of sources) if (await connect(source, widget.id).catch(() => null)) linkedCount++
       setActive(widget.id)
+      uncoverNew(widget)
       return { ok: true, newWidgetId: widget.id, linkedCount }
     })
   } catch (error) {

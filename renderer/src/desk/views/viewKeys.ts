@@ -2,8 +2,8 @@
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
+import { hasNothingToUndo } from '../../lib/undo/untouched.ts'
 import { hasWords } from '../../lib/widgetFrame/bodyHelpers.ts'
-import { hasNothingToUndo, noteTouch } from '../canvas/ownKeys.ts'
 
 function onKey(event: KeyboardEvent) {
   if (event.defaultPrevented || event.altKey || document.querySelector('[aria-modal="true"], [role="menu"]')) return
@@ -13,7 +13,7 @@ function onKey(event: KeyboardEvent) {
     return setFocused(null)
   }
   const intent = undoKeyIntent(event)
-  if (!intent || (hasWords(event.target) && (intent === 'redo' || !hasNothingToUndo(event.target)))) return
+  if (!intent || (hasWords(event.target) && !hasNothingToUndo(event.target))) return
   event.preventDefault()
   void useUndoStore.getState()[intent]()
 }
@@ -21,9 +21,5 @@ function onKey(event: KeyboardEvent) {
 /** Returns what ends it. */
 export function listenToViewKeys(): () => void {
   addEventListener('keydown', onKey)
-  addEventListener('beforeinput', noteTouch, true)
-  return () => {
-    removeEventListener('keydown', onKey)
-    removeEventListener('beforeinput', noteTouch, true)
-  }
+  return () => removeEventListener('keydown', onKey)
 }

@@ -30,7 +30,7 @@ export const HOME_WIDGETS: readonly [HomeWidgetDef, ...HomeWidgetDef[]] = [
   card('where-was-i', 'Where was I', 'The desk you worked on last', ['undo', 'sky'], 'Smart', 'md sm'),
   card('quick', 'Quick actions', 'Four ways to begin', ['bolt', 'amber'], 'Actions', 'md sm'),
   card('focus-timer', 'Focus timer', 'Five minutes to get going', ['timer', 'teal'], 'Actions', 'sm icon'),
-  card('new-desk', 'New desk', 'An empty desk in one press', ['add_circle', 'sky'], 'Actions', 'icon'),
+  card('new-desk', 'New desk', 'Empty, or from a starter', ['add_circle', 'sky'], 'Actions', 'icon'),
   card('transcribe', 'Transcribe', 'Say it once, keep it as text', ['mic', 'rose'], 'Actions', 'icon md'),
   card('new-meeting', 'New meeting', 'Start or plan a meeting', ['video_call', 'violet'], 'Actions', 'icon md'),
   card('discover', 'Discover', 'Turn an idea into a plan by talking', ['explore', 'amber'], 'Actions', 'icon', { screen: 'ombrix' }),

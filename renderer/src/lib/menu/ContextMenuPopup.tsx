@@ -175,7 +175,9 @@ function Level({ items, at, whole, close, takesFocus, back, onPointerEnter, onPo
     typing.timer = setTimeout(() => {
       typing.text = ''
     }, 600)
-    const found = items.findIndex((item) => isLive(item) && item.label.toLowerCase().startsWith(typing.text))
+    // A letter that stands beside a row leads there, whatever else begins with it.
+    const keyed = items.findIndex((item) => isLive(item) && item.shortcut?.toLowerCase() === typing.text)
+    const found = keyed < 0 ? items.findIndex((item) => isLive(item) && item.label.toLowerCase().startsWith(typing.text)) : keyed
     if (found >= 0) activate(found)
   }
 

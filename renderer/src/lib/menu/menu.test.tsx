@@ -91,6 +91,17 @@ test('the keys reach every row that can be used, and the focus comes back', () =
   expect(document.activeElement).toBe(menu.field)
 })
 
+test('a letter beside a row leads there, and more letters to a name', () => {
+  const menu = open([{ label: 'Tasks' }, { label: 'Table', shortcut: 'T' }, { label: 'Timer', shortcut: 'I' }])
+  menu.key('t')
+  expect(menu.active()).toContain('Table')
+  menu.key('a')
+  expect(menu.active()).toContain('Tasks')
+  vi.advanceTimersByTime(700)
+  menu.key('i')
+  expect(menu.active()).toContain('Timer')
+})
+
 test('a press outside closes it, but not the one that opened it, nor one of the right button', () => {
   const menu = open([{ label: 'Off', disabled: true }, { separator: true }])
   const outside = screen.getByText('outside')

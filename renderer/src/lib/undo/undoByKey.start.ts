@@ -8,6 +8,7 @@ import type { View, ViewKind } from '../view/views.ts'
 import { hasWords, isWritten } from '../widgetFrame/bodyHelpers.ts'
 import { useUndoStore } from './undo.ts'
 import { undoKeyIntent } from './undoKeys.ts'
+import { hasNothingToUndo, noteTyped } from './untouched.ts'
 
 const SCREENS: readonly ViewKind[] = [
   'home',
@@ -78,7 +79,9 @@ export function undoByKey(): () => void {
       return
     }
     // What is chosen in a panel may count only once it is saved there.
-    if (hasWords(event.target) || (isWritten(event.target) && (event.target as Element).closest('[role="dialog"]'))) {
+    const isFresh = hasNothingToUndo(event.target)
+    if (isFresh && !isHere(isRedo)) return event.preventDefault()
+    if (!isFresh && (hasWords(event.target) || (isWritten(event.target) && (event.target as Element).closest('[role="dialog"]')))) {
       if (!hasOwnUndo(event, isRedo)) event.preventDefault()
       return
     }
@@ -93,10 +96,12 @@ export function undoByKey(): () => void {
   }
   addEventListener('focusin', noteFirst)
   addEventListener('input', noteEdit, true)
+  addEventListener('input', noteTyped, true)
   addEventListener('keydown', listenLast, true)
   return () => {
     removeEventListener('focusin', noteFirst)
     removeEventListener('input', noteEdit, true)
+    removeEventListener('input', noteTyped, true)
     removeEventListener('keydown', listenLast, true)
     removeEventListener('keydown', onKeyDown)
   }

@@ -12,7 +12,6 @@ import {
 import { findChange } from '../../../../shared/liveDocuments/findChange.ts'
 import { join } from '../../lib/kit/join.ts'
 import { caretPoint } from '../../lib/services/textField.ts'
-import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
 import { FieldSteps } from './fieldSteps.ts'
 import styles from './GrowingText.module.css'
 
@@ -82,7 +81,7 @@ export function GrowingText({ ref, value, onChange, onKeyDown, className, ...res
   }
   const press = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     onKeyDown?.(event)
-    const intent = steps.isNeeded && !event.defaultPrevented ? undoKeyIntent(event.nativeEvent) : null
+    const intent = event.defaultPrevented ? null : steps.intentOf(event.nativeEvent)
     if (!intent) return
     event.preventDefault()
     const box = event.currentTarget

@@ -1,6 +1,8 @@
 // The undo of a text field into which others write. The browser's own counts letters: once theirs have come it takes back nothing, and its
 // redo puts one's own words in again, in pieces.
 import { mergeTexts } from '../../../../shared/mergeTexts.ts'
+import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
+import { hasNothingToUndo } from '../../lib/undo/untouched.ts'
 
 /** What is typed without such a pause is one step. */
 const PAUSE_MS = 1000
@@ -14,7 +16,7 @@ interface Step {
 
 export class FieldSteps {
   /** From then on the browser's undo is not to be had. */
-  isNeeded = false
+  #isNeeded = false
   #past: Step[] = []
   #future: Step[] = []
   #until = 0
@@ -33,8 +35,14 @@ export class FieldSteps {
   }
   /** Others have written in it: what is typed from here on is another step. */
   takeIn(): void {
-    this.isNeeded = true
+    this.#isNeeded = true
     this.#until = 0
+  }
+
+  /** What a key means here. Where nothing was typed it is left to the steps around the field. */
+  intentOf(event: KeyboardEvent): 'undo' | 'redo' | null {
+    const isLeft = !this.#isNeeded || (!this.#past.length && !this.#future.length && hasNothingToUndo(event.target))
+    return isLeft ? null : undoKeyIntent(event)
   }
 
   /** Undo takes back only what was typed here. */

@@ -1,5 +1,4 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
 import { FieldSteps } from './fieldSteps.ts'
 import { movedCaret, putStep } from './GrowingText.tsx'
 
@@ -32,7 +31,7 @@ export function useKeptCaret(field: RefObject<Box | null>, value: string): void 
       last.current = own.value
     }
     const press = (event: Event) => {
-      const intent = steps.isNeeded ? undoKeyIntent(event as KeyboardEvent) : null
+      const intent = steps.intentOf(event as KeyboardEvent)
       if (!intent) return
       event.preventDefault()
       const text = steps.travel(intent, own.value)

@@ -1,5 +1,7 @@
 // A rich-text editor that keeps its widget up to date: typed text is saved by the draft, text from elsewhere comes in without being written back.
 import { Editor } from '@tiptap/core'
+import { redoDepth, undoDepth } from '@tiptap/pm/history'
+import type { EditorState } from '@tiptap/pm/state'
 import { useEffect, useRef, useState } from 'react'
 import type { Widget } from '../../../../../shared/records/widget.ts'
 import { openMentionAddress } from '../../../lib/mentions/openMention.ts'
@@ -9,11 +11,19 @@ import { readOfficeMarkup } from '../../../lib/richText/officeMarkup.ts'
 import richText from '../../../lib/richText/richText.module.css'
 import { openAddress } from '../../../lib/services/openAddress.ts'
 import { sanitizeHtml } from '../../../lib/services/sanitizeHtml.ts'
+import { undoKeyIntent } from '../../../lib/undo/undoKeys.ts'
+import { hasNothingToUndo } from '../../../lib/undo/untouched.ts'
 import type { WidgetDraft } from '../../kit/draft.ts'
 import { useWidgetDraft } from '../../kit/useDraft.ts'
 import { fillEditor } from './fillEditor.ts'
 import { isDeskDrop, noteEntered, takePastedFiles } from './insertIntoEditor.ts'
 import { LiveSnippet } from './liveSnippet.tsx'
+
+/** The editor marks the undo keys as its own, also where it has nothing to take back. */
+function isLeftToDesk(state: EditorState, event: KeyboardEvent): boolean {
+  const intent = undoKeyIntent(event)
+  return intent !== null && hasNothingToUndo(event.target) && (intent === 'undo' ? undoDepth : redoDepth)(state) === 0
+}
 
 export interface TextForm {
   /** What the editor shows for stored content. */
@@ -75,6 +85,7 @@ export function useTextEditor(
         transformPastedHTML: (html) => readOfficeMarkup(sanitizeHtml(html), false),
         handlePaste: (_view, event) => takePastedFiles(current.current, event.clipboardData),
         handleDOMEvents: {
+          keydown: ({ state }, event) => isLeftToDesk(state, event),
           drop: (_view, event) => isDeskDrop(event.dataTransfer),
           click(_view, event) {
             const link = event.target instanceof Element ? event.target.closest('a') : null
