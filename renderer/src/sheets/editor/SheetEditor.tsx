@@ -32,7 +32,7 @@ import { SheetShell } from './SheetShell.tsx'
 import { SheetTabStrip } from './SheetTabStrip.tsx'
 import { SheetSession, SheetSessionProvider, sheetOf, useSheet, useSheetSession } from './session.ts'
 import type { Step } from './state.ts'
-import { announceEditor, leaveTo, recallSteps, rememberSteps, succeed, takeBack } from './succession.ts'
+import { announceEditor, leaveTo, placesIn, recallSteps, rememberSteps, succeed, takeBack } from './succession.ts'
 import { addTab, deleteTab, renameTab, showTab } from './tabs.ts'
 
 const NO_PANES: NonNullable<DocumentEditorProps['panes']> = []
@@ -52,9 +52,12 @@ export function SheetEditor(props: DocumentEditorProps) {
   const latest = useRef(props)
   latest.current = props
   const [session] = useState(() => {
+    // On a desk nobody types before choosing a cell, and the sheet shows its beginning.
+    const place = onDesk ? {} : { places: placesIn(documentId) }
     if (live) {
       const history = new SharedSteps<Step>(live, (step, body) => ({ ...step, body: readLiveSheets(body) }))
-      const shared = new SheetSession(readLiveSheets(live.body), { readOnly, onChange: (next) => latest.current.onChange(next), history })
+      const onChange = (next: SheetBody) => latest.current.onChange(next)
+      const shared = new SheetSession(readLiveSheets(live.body), { readOnly, onChange, history, ...place })
       shared.people = live.people
       return shared
     }
@@ -65,6 +68,7 @@ export function SheetEditor(props: DocumentEditorProps) {
       readOnly,
       onChange: (next) => latest.current.onChange(newBody(() => next)),
       ...(history && { history }),
+      ...place,
     })
   })
   useLiveBody(live, {

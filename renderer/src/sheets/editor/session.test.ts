@@ -11,11 +11,11 @@ import { useNoticeStore } from '../../lib/notice/notices.ts'
 import { createSheetActions } from './actions.ts'
 import { arrivingCells } from './arriving.ts'
 import { clearCells, copyCells, pasteCells } from './clipboard.ts'
-import { beginEdit, commitEdit, pointAt, pointByArrow, settledText, typeText } from './editing.ts'
+import { beginEdit, cancelEdit, commitEdit, pointAt, pointByArrow, settledText, typeText } from './editing.ts'
 import { bodyOfFile, valuesOf, withClearAmounts, withEveryCell } from './files.ts'
 import { pressHead } from './heads.ts'
 import { SheetSession } from './session.ts'
-import { announceEditor, leaveTo, recallSteps, rememberSteps, succeed, takeBack } from './succession.ts'
+import { announceEditor, leaveTo, placesIn, recallSteps, rememberSteps, succeed, takeBack } from './succession.ts'
 import { addTab, deleteTab, renameTab, showTab } from './tabs.ts'
 
 const open = (rows: string[][], more: object = {}, readOnly = false) => {
@@ -192,6 +192,10 @@ test.each([
   const currency = NUMBER_FORMAT_PRESETS.find(({ format }) => format.kind === 'currency')
   createSheetActions(session).numberFormat(currency?.format ?? { kind: 'general' })
   expect(formatCellValue(session.cellText(0, 0), session.sheet.formats?.['0,0']?.numFmt)).toBe(shown)
+  // Typed where dollars are shown already, it keeps it too.
+  const { session: later } = open([['1']], { formats: { '0,0': { numFmt: { kind: 'currency', decimals: 2, symbol: '$' } } } })
+  type(later, 0, 0, typed)
+  expect(formatCellValue(later.cellText(0, 0), later.sheet.formats?.['0,0']?.numFmt)).toBe(shown)
 })
 
 test('what is worked out from euros is formatted as euros', () => {
@@ -569,6 +573,27 @@ test.each([
   expect(session.cellText(0, 1)).toBe(undone)
   session.redo()
   expect(session.cellText(0, 1)).toBe(stored)
+})
+
+test('whoever comes back to a sheet or a tab types on where they were, and not over its first cell', () => {
+  const places = placesIn('plan')
+  const start = () => open([['Month'], ['Jul'], [''], ['']]).session.state.body
+  const session = new SheetSession(start(), { readOnly: false, onChange: () => undefined, places })
+  type(session, 2, 0, 'Aug')
+  addTab(session)
+  type(session, 4, 1, '5')
+  showTab(session, 0)
+  expect(session.state.active).toEqual({ r: 3, c: 0 })
+  // Pointing at the other tab does not move its place.
+  typeText(session, '=')
+  showTab(session, 1)
+  cancelEdit(session)
+  showTab(session, 1)
+  expect(session.state.active).toEqual({ r: 5, c: 1 })
+  showTab(session, 0)
+  session.end()
+  const again = new SheetSession(start(), { readOnly: false, onChange: () => undefined, places: placesIn('plan') })
+  expect(again.state.active).toEqual({ r: 3, c: 0 })
 })
 
 test('a step back shows the tab that it changes, also once somebody else has written in another', () => {

@@ -61,6 +61,8 @@ export interface SessionOptions {
   onChange: (body: SheetBody) => void
   /** Of the same sheet when it was open last. */
   history?: EditHistory<Step>
+  /** The active cell of each tab when it was left: what is typed after coming back would otherwise write over the first one. */
+  places?: Map<string, Cell>
 }
 
 export class SheetSession {
@@ -81,6 +83,7 @@ export class SheetSession {
   people: LivePeople | undefined
   readonly #onChange: (body: SheetBody) => void
   readonly #history: EditHistory<Step>
+  readonly #places: Map<string, Cell>
   readonly #rows = remember<Axis>()
   readonly #columns = remember<Axis>()
   readonly #filterEnd = remember<number>()
@@ -88,13 +91,16 @@ export class SheetSession {
   #noticeTimer: ReturnType<typeof setTimeout> | undefined
   #isOver = false
 
-  constructor(body: SheetBody, { readOnly, onChange, history = new EditHistory<Step>() }: SessionOptions) {
+  constructor(body: SheetBody, { readOnly, onChange, history = new EditHistory<Step>(), places = new Map() }: SessionOptions) {
     this.readOnly = readOnly
     this.#history = history
+    this.#places = places
     this.#onChange = onChange
     this.calculator = new Calculator(body)
     this.store = createStore<SheetState>(() => ({ ...firstState(body), canUndo: history.canUndo, canRedo: history.canRedo }))
     this.#compute(FIRST_SLICE)
+    const place = places.get(this.sheet.id)
+    if (place) this.select(place)
   }
 
   get state(): SheetState {
@@ -165,7 +171,14 @@ export class SheetSession {
       }, 0)
   }
 
+  #keepPlace(): void {
+    const { edit, active } = this.state
+    // A tab that a formula merely points at keeps its own.
+    if (edit?.home === undefined) this.#places.set(this.sheet.id, active)
+  }
+
   #take(body: SheetBody, part: Partial<SheetState>): void {
+    this.#keepPlace()
     this.calculator.update(body)
     this.#compute(FIRST_SLICE)
     const sheet = sheetOf(body)
@@ -247,8 +260,8 @@ export class SheetSession {
     const { body } = this.state
     if (index === body.activeSheet || !body.sheets[index]) return
     const next = { ...body, activeSheet: index }
-    const corner = { r: 0, c: 0 }
-    this.#take(next, { anchor: corner, active: corner, edit: null, point: null, reveal: corner, headerDrag: null, fillPreview: null })
+    const place = this.#places.get(sheetOf(next).id) ?? { r: 0, c: 0 }
+    this.#take(next, { anchor: place, active: place, edit: null, point: null, reveal: place, headerDrag: null, fillPreview: null })
     if (!this.readOnly) this.#onChange(next)
   }
 
@@ -323,6 +336,7 @@ export class SheetSession {
 
   /** The editor goes away; what is typed has been written by then. */
   end(): void {
+    this.#keepPlace()
     this.#isOver = true
     clearTimeout(this.#slices)
     clearTimeout(this.#noticeTimer)

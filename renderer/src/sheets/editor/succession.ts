@@ -52,6 +52,15 @@ export function succeed(documentId: string, session: SheetSession): void {
   if (place.hadFocus) session.focus()
 }
 
+const places = new Map<string, Map<string, Cell>>()
+
+/** Where somebody is in each tab, for as long as the window is open. */
+export function placesIn(documentId: string): Map<string, Cell> {
+  const known = places.get(documentId) ?? new Map<string, Cell>()
+  places.set(documentId, known)
+  return known
+}
+
 type Memory = SheetSession['memory']
 
 /** Sheets that were open a moment ago: whoever looks at another item and comes back can still undo. */

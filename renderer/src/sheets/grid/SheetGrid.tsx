@@ -154,7 +154,8 @@ export const SheetGrid = memo(function SheetGrid({ gestures, children }: SheetGr
   const onPointerDown = (event: PointerEvent<HTMLDivElement>) => {
     const target = event.target as Element
     const element = scrollerRef.current
-    if (!element || event.button !== 0 || target.closest('input, textarea, [data-placed-widget]')) return
+    // A panel that opens from here hands its presses on, though it lies over other cells.
+    if (!element?.contains(target) || event.button !== 0 || target.closest('input, textarea, [data-placed-widget]')) return
     const { clientX, clientY, shiftKey } = event
     // On the scroll bars.
     const box = element.getBoundingClientRect()
@@ -213,7 +214,7 @@ export const SheetGrid = memo(function SheetGrid({ gestures, children }: SheetGr
   const onDoubleClick = (event: MouseEvent) => {
     const target = event.target as Element
     const element = scrollerRef.current
-    if (!element || target.closest('input, textarea, button, [data-placed-widget]')) return
+    if (!element?.contains(target) || target.closest('input, textarea, button, [data-placed-widget]')) return
     const edge = numberOf(target, 'data-column-edge')
     if (edge !== null) return gestures.onColAutoFit(edge)
     if (target.closest('[data-fill-handle]')) return gestures.onFillToEnd?.()
@@ -225,7 +226,7 @@ export const SheetGrid = memo(function SheetGrid({ gestures, children }: SheetGr
   const onContextMenu = (event: MouseEvent) => {
     const target = event.target as Element
     const element = scrollerRef.current
-    if (!element || target.closest('[data-placed-widget], input') || target.closest('[data-editing]')) return
+    if (!element?.contains(target) || target.closest('[data-placed-widget], input') || target.closest('[data-editing]')) return
     const { clientX, clientY } = event
     const column = numberOf(target, 'data-column-head')
     const row = numberOf(target, 'data-row-head')
