@@ -7,6 +7,7 @@ import { typeIntoNext } from '../lib/earlyKeys.ts'
 import { takeKeysFromFields } from '../lib/shortcuts/keysFromFields.early.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
 import { noteWork } from '../lib/undo/workOnDesk.ts'
+import { AnchoredPopover } from './bar/AnchoredPopover.tsx'
 import { matchesKeys } from './bar/commands.ts'
 import { followVisits } from './embeds/stepsInWidget.ts'
 import {
@@ -242,6 +243,26 @@ test('menus open by the pointer and by keys, and answer the shared shortcuts onl
   expect(ran).toEqual(['Inner', find.label])
 })
 
+test('a field of the editor keeps the keys for finding, but not the one for printing: the cells of a sheet are a field', () => {
+  const ran: string[] = []
+  const item = (verb: 'find' | 'print'): OfficeMenuEntry => {
+    const { label } = verbCommand(verb, verb, () => undefined)
+    return { kind: 'item', label, shortcut: shortcutOf(verb, api.platform) ?? '', run: () => ran.push(verb) }
+  }
+  render(
+    <>
+      <div>
+        <OfficeMenuBar menus={[{ id: 'file', label: 'File', build: () => [item('find'), item('print')] }]} testid="bar" />
+        <textarea aria-label="cell" />
+      </div>
+      <input aria-label="elsewhere" />
+    </>,
+  )
+  const mod = api.platform === 'darwin' ? { metaKey: true } : { ctrlKey: true }
+  for (const field of ['cell', 'elsewhere']) for (const key of ['f', 'p']) fireEvent.keyDown(screen.getByLabelText(field), { key, ...mod })
+  expect(ran).toEqual(['print'])
+})
+
 test('a read-only ribbon turns its controls off and says why', () => {
   const tabs = [
     {
@@ -392,13 +413,16 @@ test('what was chosen around the work is taken back there, and hidden from a des
     {
       id: 'edit',
       label: 'Edit',
-      build: () => [{ kind: 'item' as const, label: 'Undo', shortcut: shortcutOf('undo', api.platform), run: undo }],
+      build: () => [{ kind: 'item' as const, label: 'Undo Shadow', shortcut: shortcutOf('undo', api.platform), run: undo }],
     },
   ]
   const ribbon = (
     <>
       <OfficeMenuBar menus={menus} testid="bar" />
       <BarSelect label="Shadow" value="a" options={[{ value: 'a', label: 'a' }]} onChange={vi.fn()} />
+      <AnchoredPopover anchor={document.body} role="dialog" label="Fill" onClose={vi.fn()}>
+        <button type="button">Red</button>
+      </AnchoredPopover>
       <input aria-label="Words" />
     </>
   )
@@ -408,7 +432,8 @@ test('what was chosen around the work is taken back there, and hidden from a des
     </OfficeShellLayout>,
   )
   for (const name of ['Shadow', 'Words']) fireEvent.keyDown(screen.getByLabelText(name), { key: 'z', ctrlKey: true })
-  expect([undo.mock.calls.length, onDesk.mock.calls.length]).toEqual([1, 1])
+  fireEvent.keyDown(screen.getByText('Red'), { key: 'z', ctrlKey: true })
+  expect([undo.mock.calls.length, onDesk.mock.calls.length]).toEqual([2, 1])
   removeEventListener('keydown', onDesk)
 })
 

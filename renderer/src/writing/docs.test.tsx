@@ -309,6 +309,14 @@ test('a section that was moved as a suggestion leaves nothing behind where it is
   expect(editor.getHTML()).toBe(text)
 })
 
+test('Enter over a heading and the beginning of a list takes them away', () => {
+  const editor = write()
+  editor.commands.setContent('<h2>Head</h2><ul><li><p>done</p></li></ul><p>end</p>')
+  editor.commands.setTextSelection({ from: 1, to: 11 })
+  key(editor, 'Enter')
+  expect(editor.getHTML()).toBe('<ul><li><p></p><p>ne</p></li></ul><p>end</p>')
+})
+
 test('a line that was dropped right beside its old place as a suggestion is there again once that is refused', () => {
   const editor = write('one', 'two', 'three')
   const before = editor.getHTML()

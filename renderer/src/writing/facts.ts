@@ -3,7 +3,7 @@
 import type { Editor } from '@tiptap/core'
 import type { EditorState } from '@tiptap/pm/state'
 import { createContext, useContext, useSyncExternalStore } from 'react'
-import { changeAt } from './extensions/trackChanges.ts'
+import { changeAt } from './extensions/settleChanges.ts'
 import { redoDepth, undoDepth } from './steps.ts'
 
 export interface DocFacts {

@@ -6,6 +6,7 @@ import { toStyleLength } from '../../lib/kit/place.ts'
 import { tabStops } from '../../lib/kit/tabStops.ts'
 import { layers } from '../../lib/view/overlay.ts'
 import styles from './AnchoredPopover.module.css'
+import { undoBesideWork } from './menuKeys.ts'
 
 export interface AnchoredPopoverProps {
   anchor: HTMLElement | null
@@ -81,6 +82,8 @@ export function AnchoredPopover({ anchor, onClose, role = 'dialog', label, testi
 
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()
+    // What was chosen here, while it stays open.
+    if (role === 'dialog' && undoBesideWork(event.nativeEvent)) return
     const edge = event.key === 'Tab' && panel.current && tabStops(panel.current).at(event.shiftKey ? 0 : -1)
     // Past its ends lies the control that it belongs to.
     if (event.key !== 'Escape' && (!edge || edge !== document.activeElement)) return

@@ -5,6 +5,7 @@ import { api } from '../../lib/api/index.ts'
 import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
 import { newestWork } from '../../lib/undo/workOnDesk.ts'
 import { hasWords } from '../../lib/widgetFrame/bodyHelpers.ts'
+import { matchesKeys } from './commands.ts'
 import type { OfficeMenu, OfficeMenuEntry, OfficeMenuItem } from './types.ts'
 
 interface Bar {
@@ -39,11 +40,12 @@ function findInBar(bar: Bar, isWanted: (item: OfficeMenuItem) => boolean): Offic
   }
 }
 
-/** An editor takes part by listing an item with the catalogue's words and key. */
+/** An editor takes part by listing an item with the catalogue's words and key. Some say as well what Undo takes back. */
 function runVerb(verb: CommandId, event: KeyboardEvent): boolean {
   const bar = answering()
-  const item = bar && findInBar(bar, ({ label }) => label === MENU[verb].label)
-  if (!item || item.shortcut !== shortcutOf(verb, api.platform)) return false
+  const key = shortcutOf(verb, api.platform)
+  const item = bar && findInBar(bar, ({ label, shortcut }) => label.startsWith(MENU[verb].label) && shortcut === key)
+  if (!item) return false
   event.preventDefault()
   bar.close()
   if (!item.disabled) void item.run()
@@ -92,7 +94,9 @@ function onEarlyKey(event: KeyboardEvent) {
 
 function onKey(event: KeyboardEvent) {
   if (!isHeld(event) || event.defaultPrevented) return
-  if (event.target instanceof Element && event.target.matches('input, textarea, select')) return
+  const field = event.target instanceof Element && event.target.matches('input, textarea, select') ? event.target : null
+  // The cells of a sheet are a field as well. Print means the same in every field of an editor.
+  if (field && !(matchesKeys(MENU.print.keys, event) && [...bars].some((bar) => isShown(bar) && holds(bar, field)))) return
   const key = event.key.toLowerCase()
   if (key === 'f' && !event.shiftKey) runVerb('find', event)
   else if (key === 'h' && event.shiftKey) runVerb('findAndReplace', event)

@@ -92,12 +92,12 @@ function follow(transaction: Transaction, { set, gone, whole }: Marked): Marked 
     else still.set(id, anchor)
   }
   const inserted = [...insertedBy(transaction)]
-  let now: TextIndex | undefined
+  let index: TextIndex | undefined
   // All words of the text: only for what may have come back, not with each key.
   const find = (anchor: CommentAnchor, range: { from: number; to: number }) => {
     if (range.to - range.from < Math.max(2, collapseWhitespace(anchor.quote?.text ?? '').length)) return null
-    now ??= commentTextIndex(transaction.doc)
-    return placeWithin(now, anchor, range)
+    index ??= commentTextIndex(transaction.doc)
+    return placeWithin(index, anchor, range)
   }
   for (const [id, anchor] of still) {
     const place = inserted.map((range) => find(anchor, range)).find((found) => found !== null)
