@@ -72,8 +72,11 @@ function groundsOf(shapes: readonly MapNode[], edges: readonly MapEdge[]): Reado
   return grounds
 }
 
-/** Containers and grounds, then lines over them, then all other shapes; within each by layer, then as in the body. */
-export function paintOrder({ nodes, edges }: MapGraph, layers: readonly MapLayer[] = []): PaintOrder {
+/**
+ * Containers and grounds, then lines over them, then all other shapes; within each by layer, then as in the body.
+ * `held`: shapes that are drawn by themselves meanwhile. The others keep their order, wherever these are taken.
+ */
+export function paintOrder({ nodes, edges }: MapGraph, layers: readonly MapLayer[] = [], held?: ReadonlySet<string>): PaintOrder {
   const ranks = new Map(layers.map((layer, i) => [layer.id, layer.id === BASE_LAYER_ID ? 0 : i + 1]))
   const rank = (item: Layered) => ranks.get(item.layerId ?? BASE_LAYER_ID) ?? 0
   const byId = new Map(nodes.map((node) => [node.id, node]))
@@ -85,7 +88,8 @@ export function paintOrder({ nodes, edges }: MapGraph, layers: readonly MapLayer
   const containers = nodes.filter(isContainer).map((node) => ({ node, depth: depth(node) }))
   containers.sort((a, b) => a.depth - b.depth || rank(a.node) - rank(b.node))
   const shapes = nodes.filter((node) => !isContainer(node)).sort((a, b) => rank(a) - rank(b))
-  const grounds = groundsOf(shapes, edges)
+  const parts = [shapes.filter(({ id }) => held?.has(id)), shapes.filter(({ id }) => !held?.has(id))]
+  const grounds = new Set(parts.flatMap((part) => [...groundsOf(part, edges)]))
   return {
     containers: [...containers.map(({ node }) => node), ...shapes.filter((node) => grounds.has(node))],
     edges: edges.toSorted((a, b) => rank(a) - rank(b)),

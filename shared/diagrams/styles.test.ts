@@ -167,5 +167,7 @@ test('lines between shapes that stand on a larger one are not hidden by it, and 
     expect(groundsOf(line('table', 'door'))).toEqual(['carpet', 'stage'])
     expect(groundsOf(line('table', 'stage'))).toEqual(['carpet', 'stage'])
     expect(groundsOf(line('stage', 'below'))).toEqual([])
+    const whileHeld = (...ids: string[]) => paintOrder({ nodes: page, edges: [line('table', 'below')] }, [], new Set(ids)).containers.length
+    expect([whileHeld(), whileHeld('table'), whileHeld('stage', 'table')]).toEqual([2, 0, 1])
   }
 })

@@ -189,7 +189,7 @@ export class DiagramStage {
       draft: live,
       runOver: shown.nodes.length > MOST_THAT_MAKE_WAY,
     })
-    const order = paintOrder(shown, graph.layers)
+    const order = paintOrder(shown, graph.layers, held)
 
     const pictures: string[] = []
     const take: ((element: SVGGElement) => void)[] = []
