@@ -1,5 +1,5 @@
 // The user's time: days, months and years, the planner above them and the open items beside them.
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { type SyntheticEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { listPlannableItems } from '../../../shared/planner/place.ts'
 import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
 import { addDays, startOfDay } from '../../../shared/workItems/due.ts'
@@ -31,6 +31,8 @@ import { PlannerSettingsForm } from './planner/PlannerSettingsForm.tsx'
 import { isSlipped, usePlanner } from './planner/planner.ts'
 import { ReviewList } from './planner/ReviewList.tsx'
 
+/** As long as a double click may take. */
+const DOUBLE_MS = 500
 const MODES = [
   { value: 'day', label: 'Day' },
   { value: 'week', label: 'Week' },
@@ -103,6 +105,15 @@ export default function CalendarScreen({ day: asked }: ViewKinds['calendar']) {
     setDay(startOfDay(at))
     setMoment({ day: at })
   }
+  /** Many press a day twice: the second press means nothing to what the first one has opened in its place. */
+  const opened = useRef<{ mode: CalendarMode; time: number } | null>(null)
+  const open = (next: CalendarMode, at: number) => {
+    opened.current = { mode: next, time: performance.now() }
+    show(next, at)
+  }
+  const skipSecondPress = (event: SyntheticEvent) => {
+    if (opened.current?.mode === mode && performance.now() - opened.current.time < DOUBLE_MS) event.stopPropagation()
+  }
   const step = (by: 1 | -1) => {
     if (mode === 'year') setDay(addMonths(day, 12 * by))
     else setDay(mode === 'month' ? addMonths(day, by) : addDays(day, mode === 'week' ? 7 * by : by))
@@ -151,7 +162,7 @@ export default function CalendarScreen({ day: asked }: ViewKinds['calendar']) {
       </header>
       {/* Whoever looks back at a day that is over plans today. */}
       <IntentBox day={Math.max(day, today)} slipped={slipped} />
-      <div className={styles.body}>
+      <div className={styles.body} onPointerDownCapture={skipSecondPress} onClickCapture={skipSecondPress}>
         {isGrid && (
           <>
             <WeekTimeGrid
@@ -174,13 +185,13 @@ export default function CalendarScreen({ day: asked }: ViewKinds['calendar']) {
             )}
           </>
         )}
-        {mode === 'month' && <MonthView month={startOfMonth(day)} now={now} onOpenDay={(at) => show('day', at)} />}
+        {mode === 'month' && <MonthView month={startOfMonth(day)} now={now} onOpenDay={(at) => open('day', at)} />}
         {mode === 'year' && (
           <YearView
             year={new Date(day).getFullYear()}
             now={now}
-            onOpenDay={(at) => show('day', at)}
-            onOpenMonth={(at) => show('month', at)}
+            onOpenDay={(at) => open('day', at)}
+            onOpenMonth={(at) => open('month', at)}
           />
         )}
       </div>
