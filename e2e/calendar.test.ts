@@ -118,4 +118,12 @@ test('an evening that is pressed in the month is in sight', async () => {
     return !!document.elementFromPoint(x + 9, y + 9)?.closest('[data-block]')
   })()`
   await expect.poll(() => page.evaluate(isSeen)).toBe(true)
+  // Many press twice: the second press books no hour of the day that has opened under it.
+  await page.getByRole('radio', { name: 'Month' }).click()
+  await page
+    .getByRole('button', { name: /^Open Wednesday/ })
+    .nth(2)
+    .dblclick()
+  await page.getByRole('heading', { name: /^Wednesday/ }).waitFor()
+  expect(await page.getByRole('dialog').count()).toBe(0)
 })

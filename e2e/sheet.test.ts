@@ -174,6 +174,8 @@ test('it is sorted, formatted, copied and filtered', async () => {
   await page.locator('[data-filter="0"]').click()
   await page.getByRole('dialog', { name: 'Filter this column' }).getByText('Ink').click()
   await page.keyboard.press('Escape')
+  // The list lies over other cells, and chooses none of them.
+  await page.getByRole('textbox', { name: /^A1\b/ }).waitFor()
   await expect.poll(() => page.locator('[data-cell="1 0"]').count()).toBe(0)
 })
 

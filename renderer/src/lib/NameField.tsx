@@ -2,8 +2,7 @@
 // before back; where there was none, the first one stays if its place says so.
 import { type ComponentProps, type KeyboardEvent, useRef, useState } from 'react'
 import { useSavedText } from './savedText.ts'
-import { undoKeyIntent } from './undo/undoKeys.ts'
-import { hasNothingToUndo } from './undo/untouched.ts'
+import { isUndoAround } from './undo/untouched.ts'
 import { isWritingOn } from './writingOn.ts'
 
 /** All that is stored while one name is typed is one step to undo. Editors with steps of their own know it by this. */
@@ -40,7 +39,7 @@ export function NameField({ start, onSave, onDone, isOfFile = false, keepsFirst 
   }
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
     // Right after something was made, Undo means that.
-    if (undoKeyIntent(event.nativeEvent) && hasNothingToUndo(event.target)) return
+    if (isUndoAround(event.nativeEvent)) return
     event.stopPropagation()
     if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
     // Whatever takes the keyboard next would get the same key.

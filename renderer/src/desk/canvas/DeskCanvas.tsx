@@ -75,9 +75,9 @@ const onDesk: Presentation = { surface: 'desk', display: 'object', editable: tru
 /** The tile decides about its size, not what is written in it. */
 const asTile: Presentation = { ...onDesk, surface: 'embedded' }
 
-/** Just made: however it came, its maker wants to see it. */
+/** Just made: however it came, its maker wants to see it. A busy computer takes a while until it is there. */
 const isNew = (id: string | null): id is string => !!id && Date.now() - (widgetById(id)?.createdAt ?? 0) < JUST_MADE
-const JUST_MADE = 2000
+const JUST_MADE = 10_000
 
 type Layer = RefObject<HTMLDivElement | null>
 

@@ -246,13 +246,17 @@ test('Undo in a new field that nothing was typed in takes back the step before',
   fireEvent.input(find('textarea'), { target: { value: 'Clay' } })
   undo()
   expect(undone).toEqual(['two'])
-  // Emptied for the next line, and a first name that nobody typed.
+  // A message that was sent is no step; a line of a list is.
   Object.assign(find('textarea'), { value: '' })
   undo()
-  await expect.poll(() => undone).toEqual(['two', 'one'])
+  expect(undone).toEqual(['two'])
+  record('line')
+  undo()
+  await expect.poll(() => undone).toEqual(['two', 'line'])
+  // A first name that nobody typed.
   find('textarea').outerHTML = '<input type="text" value="New idea" />'
   fireEvent.keyDown(find('input[type=text]'), { key: 'z', ctrlKey: true, shiftKey: true })
-  await expect.poll(() => undone).toEqual(['two', 'one', 'one again'])
+  await expect.poll(() => undone).toEqual(['two', 'line', 'line again'])
   stopTyping()
 })
 

@@ -157,3 +157,20 @@ test('the line of a heading that was cut with its section is one to write on', (
   expect(editor.getHTML()).toContain('<h2>A</h2><p>a</p>')
   editor.destroy()
 })
+
+test.each([
+  ['the last line', '<p>A</p><p></p>', 4, '<p>A</p>IMG<p>next</p>'],
+  ['an empty line', '<p>A</p><p></p><h2>B</h2>', 4, '<p>A</p>IMG<p>next</p><h2>B</h2><p></p>'],
+  ['the end of a line', '<p>A</p><h2>B</h2>', 2, '<p>A</p>IMG<p>next</p><h2>B</h2><p></p>'],
+  ['the middle of a line', '<p>AB</p>', 2, '<p>A</p>IMG<p>nextB</p>'],
+])('one writes on behind a picture that was pasted at %s', (_place, content, at, written) => {
+  const editor = new Editor({ extensions: buildDocEditorExtensions(), content: '<img src="ombrix://asset/a">' })
+  editor.commands.setNodeSelection(0)
+  const { dom } = editor.view.serializeForClipboard(editor.state.selection.content())
+  editor.commands.setContent(content)
+  editor.commands.setTextSelection(at)
+  editor.view.pasteHTML(dom.innerHTML)
+  editor.view.dispatch(editor.state.tr.insertText('next'))
+  expect(editor.getHTML().replace(/<img[^>]*>/, 'IMG')).toBe(written)
+  editor.destroy()
+})

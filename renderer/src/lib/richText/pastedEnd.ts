@@ -19,6 +19,9 @@ function endsEmpty({ content, openEnd }: Slice): boolean {
   return openEnd > 0 && !!end?.isTextblock && !end.content.size
 }
 
+/** With a picture or a divider, in which no words can go on. */
+const endsWhole = ({ content, openEnd }: Slice) => !openEnd && !!content.lastChild?.isBlock && content.lastChild.isAtom
+
 /** Without the end, and without what stood only around it. */
 function withoutEnd(content: Fragment, depth: number): Fragment {
   const end = content.lastChild
@@ -197,6 +200,18 @@ function putLines(tr: Transaction, $at: ResolvedPos, slice: Slice): Range | null
   return rest && { from: pos, to: rest.to }
 }
 
+/** Chosen, a picture at the end would be replaced by the next key, and what stands behind it has words of its own. */
+function goOnBehind(tr: Transaction, at: number): boolean {
+  const $end = tr.doc.resolve(at)
+  const { nodeBefore, nodeAfter, parent } = $end
+  if (!nodeBefore?.isAtom || parent.isTextblock) return false
+  const { paragraph } = parent.type.schema.nodes
+  const isFree = nodeAfter?.isTextblock && !nodeAfter.content.size
+  if (!isFree && paragraph && parent.canReplaceWith($end.index(), $end.index(), paragraph)) tr.insert(at, paragraph.create())
+  tr.setSelection(Selection.near(tr.doc.resolve(at)))
+  return true
+}
+
 /** False where the library does it as well. */
 export function pasteSlice(view: EditorView, slice: Slice): boolean {
   let { tr, selection } = view.state
@@ -207,10 +222,16 @@ export function pasteSlice(view: EditorView, slice: Slice): boolean {
   // The line that one goes on in stands behind them.
   const goesOn = endsEmpty(slice) && tr.selection.from > (put?.to ?? 0)
   if (put && !goesOn) {
-    const $end = tr.doc.resolve(put.to)
-    // Chosen, a picture at the end would be replaced by the next key.
-    const side = $end.nodeBefore?.isAtom && !$end.parent.isTextblock ? 1 : -1
-    tr.setSelection(Selection.findFrom($end, side, true) ?? Selection.near($end))
+    if (!goOnBehind(tr, put.to)) {
+      const $end = tr.doc.resolve(put.to)
+      tr.setSelection(Selection.findFrom($end, -1, true) ?? Selection.near($end))
+    }
+  } else if (!put && isInLine && endsWhole(slice)) {
+    tr = view.state.tr
+    const { firstChild, childCount } = slice.content
+    if (firstChild && childCount === 1) tr.replaceSelectionWith(firstChild, false)
+    else tr.replaceSelection(slice)
+    tr.mapping.maps.at(-1)?.forEach((_from, _to, _start, end) => void goOnBehind(tr, end))
   } else if (!put) {
     if (!endsEmpty(slice)) return false
     tr = view.state.tr.replaceSelection(endLike(slice, selection.$to))

@@ -1,5 +1,6 @@
-// Quotes around lists and tables, and several lines as one piece of code: the library's own commands know single paragraphs.
-import { Extension } from '@tiptap/core'
+// Quotes around lists and tables, several lines as one piece of code, and Enter over lines of different kinds: the library's own commands
+// know single paragraphs.
+import { commands, Extension } from '@tiptap/core'
 import type { NodeType } from '@tiptap/pm/model'
 import type { Transaction } from '@tiptap/pm/state'
 import { findWrapping, liftTarget } from '@tiptap/pm/transform'
@@ -39,6 +40,13 @@ export const wholeBlocks = Extension.create({
   // Its commands stand in for those of the same name.
   priority: 1,
   addCommands: () => ({
+    splitBlock: (options) => (props) => {
+      const { tr, dispatch } = props
+      const { $from, $to } = tr.selection
+      // The library looks for the heading once more, where a list or quote stands by then, and breaks off.
+      if (dispatch && $from.parent.type.name === 'heading' && !$from.parentOffset && $to.depth > $from.depth) tr.deleteSelection()
+      return commands.splitBlock(options)(props)
+    },
     toggleBlockquote:
       () =>
       ({ tr, dispatch }) =>

@@ -86,5 +86,19 @@ test('the key means a step on every page of lists, and where fields are only whi
   document.body.innerHTML = '<select></select><div role="dialog"><select></select></div>'
   for (const choice of document.querySelectorAll('select')) await send(choice, { key: 'z' })
   expect(done.slice(4)).toEqual(['undo'])
+  // A line that was booked, and emptied for the next one; not the one that is being typed.
+  document.body.innerHTML = '<input>'
+  const line = document.querySelector('input') as HTMLInputElement
+  const typeLine = () => {
+    line.value = 'Report at 10'
+    line.dispatchEvent(new InputEvent('input', { bubbles: true }))
+  }
+  typeLine()
+  recordUndo({ label: 'book', undo: async () => done.push('unbook'), redo: async () => done.push('book') })
+  line.value = ''
+  for (const shiftKey of [false, true]) await send(line, { key: 'z', shiftKey })
+  typeLine()
+  await send(line, { key: 'z' })
+  expect(done.slice(5)).toEqual(['unbook', 'book'])
   useUndoStore.getState().clear()
 })

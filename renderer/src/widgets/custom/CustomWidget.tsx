@@ -9,6 +9,7 @@ import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { MentionPickerList } from '../../lib/mentions/MentionPickerList.tsx'
 import { useMentionAutocomplete } from '../../lib/mentions/useMentionAutocomplete.ts'
 import { caretPoint, retype } from '../../lib/services/textField.ts'
+import { isUndoAround } from '../../lib/undo/untouched.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
@@ -50,6 +51,7 @@ function Wish({ widget, isChange, busy }: { widget: Widget; isChange: boolean; b
     if (box) mentions.onInput(box.value, box.selectionStart === box.selectionEnd ? box.selectionStart : -1)
   }
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    if (isUndoAround(event.nativeEvent)) return
     // The desk leads out of the field.
     if (event.key !== 'Escape' || isChange || mentions.open) event.stopPropagation()
     if (mentions.onKeyDown(event)) return

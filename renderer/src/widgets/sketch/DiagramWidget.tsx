@@ -12,8 +12,7 @@ import { join } from '../../lib/kit/join.ts'
 import { pictureInFile } from '../../lib/pastePayload/drawMarkup.ts'
 import { tell } from '../../lib/prompt/prompts.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
-import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
-import { hasNothingToUndo } from '../../lib/undo/untouched.ts'
+import { isUndoAround } from '../../lib/undo/untouched.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
@@ -132,7 +131,7 @@ function DiagramShapeNode({ id, data: { label, shape, color, img }, selected }: 
           onChange={(event) => setDraft(event.target.value)}
           onBlur={end}
           onKeyDown={(event) => {
-            if (undoKeyIntent(event.nativeEvent) && hasNothingToUndo(event.target)) return
+            if (isUndoAround(event.nativeEvent)) return
             event.stopPropagation()
             // There is no earlier label to bring back.
             if (event.key === 'Enter' || (event.key === 'Escape' && isFirst.current)) {

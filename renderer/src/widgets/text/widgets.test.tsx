@@ -210,6 +210,18 @@ test.each([
   expect(words()).toEqual(['Old', 'Mine', 'Theirs'])
 })
 
+test('after what was pasted into a page is taken back there, one key too many takes nothing back on the desk', async () => {
+  show(framed(PageWidget), { kind: 'page', content: 'Old' })
+  const page = screen.getByRole('textbox')
+  /** True when the key is left to the desk. */
+  const press = () => fireEvent.keyDown(page, { key: 'z', keyCode: 90, ctrlKey: true })
+  expect(press()).toBe(true)
+  await navigator.clipboard.writeText('Mine')
+  await act(async () => targets.at(-1)?.onPaste?.())
+  // One step each for the line and its words.
+  expect([press(), press(), page.textContent, press()]).toEqual([false, false, 'Old', false])
+})
+
 test('an older page that is only clicked into is not written', async () => {
   show(PageWidget, { kind: 'page', content: '- first\n- last' })
   await user.click(screen.getByText('last'))

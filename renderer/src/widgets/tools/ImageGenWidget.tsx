@@ -9,6 +9,7 @@ import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { pageAddress } from '../../lib/link/pageAddress.ts'
 import { putOnDesk } from '../../lib/services/putOnDesk.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { isUndoAround } from '../../lib/undo/untouched.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { fileAddressOf } from '../../lib/widgetFrame/fileAddress.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
@@ -99,6 +100,7 @@ export default function ImageGenWidget({ widget, inline }: WidgetBodyProps) {
               value={prompt}
               onChange={(event) => setPrompt(event.target.value)}
               onKeyDown={(event) => {
+                if (isUndoAround(event.nativeEvent)) return
                 // The desk leads out of the field.
                 if (event.key !== 'Escape') event.stopPropagation()
                 if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return

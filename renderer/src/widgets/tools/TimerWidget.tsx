@@ -138,16 +138,20 @@ function Duration({ seconds, onChange }: { seconds: number; onChange(seconds: nu
         value={value}
         aria-label={label}
         onChange={(event) => set(within(event.target.value, most))}
-        onBlur={leave}
         onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
       />
       {label}
     </label>
   )
+  // Both are one length, and a new one draws them anew: whoever goes on from one to the other would lose the keyboard.
   return (
-    <div className={styles.duration}>
+    <fieldset
+      className={styles.duration}
+      aria-label="Length"
+      onBlur={({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || leave()}
+    >
       {field('min', minutes, 999, setMinutes)}
       {field('sec', rest, 59, setRest)}
-    </div>
+    </fieldset>
   )
 }

@@ -119,6 +119,18 @@ test('a timer pauses, goes on without repeating its tones, and ends once', async
   expect(JSON.parse(widgetNow().content)).toEqual({ targetSec: 32, elapsedSec: 32, state: 'done', startedAt: null })
 })
 
+test('the minutes and seconds of a timer are typed one after the other', async () => {
+  show(TimerWidget, 'timer', '{"targetSec":1500}')
+  const [minutes, seconds] = screen.getAllByRole('spinbutton') as [HTMLElement, HTMLElement]
+  minutes.focus()
+  fireEvent.change(minutes, { target: { value: '0' } })
+  await act(async () => seconds.focus())
+  expect(document.activeElement).toBe(seconds)
+  fireEvent.change(seconds, { target: { value: '45' } })
+  await act(async () => seconds.blur())
+  expect(JSON.parse(widgetNow().content)).toMatchObject({ targetSec: 45, state: 'idle' })
+})
+
 test('a timer that ended while nobody looked ends silently', async () => {
   show(TimerWidget, 'timer', JSON.stringify({ targetSec: 60, elapsedSec: 0, state: 'running', startedAt: 5 }))
   await wait(300)

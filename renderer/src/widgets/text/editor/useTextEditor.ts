@@ -11,19 +11,15 @@ import { readOfficeMarkup } from '../../../lib/richText/officeMarkup.ts'
 import richText from '../../../lib/richText/richText.module.css'
 import { openAddress } from '../../../lib/services/openAddress.ts'
 import { sanitizeHtml } from '../../../lib/services/sanitizeHtml.ts'
-import { undoKeyIntent } from '../../../lib/undo/undoKeys.ts'
-import { hasNothingToUndo } from '../../../lib/undo/untouched.ts'
+import { isUndoAround } from '../../../lib/undo/untouched.ts'
 import type { WidgetDraft } from '../../kit/draft.ts'
 import { useWidgetDraft } from '../../kit/useDraft.ts'
 import { fillEditor } from './fillEditor.ts'
 import { isDeskDrop, noteEntered, takePastedFiles } from './insertIntoEditor.ts'
 import { LiveSnippet } from './liveSnippet.tsx'
 
-/** The editor marks the undo keys as its own, also where it has nothing to take back. */
-function isLeftToDesk(state: EditorState, event: KeyboardEvent): boolean {
-  const intent = undoKeyIntent(event)
-  return intent !== null && hasNothingToUndo(event.target) && (intent === 'undo' ? undoDepth : redoDepth)(state) === 0
-}
+/** The editor marks the undo keys as its own, also where nothing was done in it. What was pasted or ticked is done, though never typed. */
+const isLeftToDesk = (state: EditorState, event: KeyboardEvent) => isUndoAround(event) && undoDepth(state) + redoDepth(state) === 0
 
 export interface TextForm {
   /** What the editor shows for stored content. */
