@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { ChartConfig, TableColumn } from '../records/table.ts'
 import { cellToNumber, computeChartData } from './chartData.ts'
+import { inOneLine } from './series.ts'
 import { validateChartConfig } from './validateChart.ts'
 
 const columns: TableColumn[] = [
@@ -65,4 +66,10 @@ test.each([
 ])('a chart with %j', (changes, reason) => {
   const verdict = validateChartConfig({ ...chart({}), ...changes }, [{ id: 't', columns }])
   expect(verdict).toEqual(reason ? { ok: false, reason } : { ok: true })
+})
+
+test('a single row of figures is a line from one to the next', () => {
+  const years = { categories: ['Sales'], series: [2025, 2026].map((year, at) => ({ name: String(year), values: [at + 1] })) }
+  expect(inOneLine('line', years)).toEqual({ categories: ['2025', '2026'], series: [{ name: 'Sales', values: [1, 2] }] })
+  expect(inOneLine('bar', years)).toBe(years)
 })

@@ -22,3 +22,13 @@ export function chartSeriesToRows({ categories, series }: SeriesData): { rows: {
   }))
   return { rows, keys }
 }
+
+/** A single row of figures, such as one for each year, would be loose points, or a pie of its first figure alone: they follow each other. */
+export function inOneLine(type: SeriesChartType, data: SeriesData): SeriesData {
+  const { categories, series } = data
+  if (type === 'bar' || type === 'scatter' || categories.length !== 1 || series.length < 2) return data
+  return {
+    categories: series.map(({ name }) => name),
+    series: [{ name: categories[0] ?? '', values: series.map(({ values }) => values[0] ?? 0) }],
+  }
+}
