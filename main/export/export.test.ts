@@ -86,7 +86,7 @@ test('what leaves the editor holds names, stored pictures and nothing that runs'
     '<img src="zv-file://7" alt="P"><em>[Web]</em>',
     '<div class="embed">Bread &amp; tea</div><div class="embed">Work widget</div>',
     '<div class="contents"><p><strong>Contents</strong></p><p style="margin-left:16px">One</p></div>',
-    '<table data-header-repeat="true"><thead><tr><th>h</th></tr></thead><tbody><tr><td>d</td></tr></tbody></table>n<sup data-note="1">[1]</sup><section class="notes"><p>[1] why &lt;b&gt;</p></section>',
+    '<table data-header-repeat="true"><thead><tr><th>h</th></tr></thead><tbody><tr><td>d</td></tr></tbody></table>n\u2060<sup data-note="1">[1]</sup><section class="notes"><p>[1] why &lt;b&gt;</p></section>',
   ])
 })
 

@@ -96,7 +96,8 @@ export function cleanMarkup(
     if ('data-table-of-contents' in attribs) return contents(attribs['data-items'])
     if (listNotes && 'data-footnote' in attribs) {
       notes.push(attribs['data-footnote'] ?? '')
-      return `<sup data-note="${notes.length}">[${notes.length}]</sup>`
+      // A number alone at the start of the next line would belong to nothing.
+      return `\u2060<sup data-note="${notes.length}">[${notes.length}]</sup>`
     }
     if (name === 'img') return picture(attribs)
     if (name === 'a' && attribs.href?.startsWith('#')) {

@@ -1,6 +1,6 @@
 // Charts of documents on a canvas. The kit is loaded with the first chart, so import this file only when there is one.
 import { SERIES_COLOURS } from '../../../../shared/charts/chartKinds.ts'
-import { chartSeriesToRows, type SeriesChartType, type SeriesData } from '../../../../shared/charts/series.ts'
+import { chartSeriesToRows, inOneLine, type SeriesChartType, type SeriesData } from '../../../../shared/charts/series.ts'
 import { Chart, type ChartConfiguration, type ChartDataset, type ChartInks } from '../../lib/charts/chartKit.ts'
 import { sliceLabels } from '../../lib/charts/sliceLabels.ts'
 
@@ -16,7 +16,7 @@ export const PAPER_INKS: ChartInks = { text: '#57534e', lines: '#e7e5e4', ground
 const colourAt = (index: number): string => SERIES_COLOURS[index % SERIES_COLOURS.length] as string
 
 function configOf({ type, data, stacked = false, straight = false }: DrawnChart, compact: boolean, inks: ChartInks): ChartConfiguration {
-  const { rows, keys } = chartSeriesToRows(data)
+  const { rows, keys } = chartSeriesToRows(inOneLine(type, data))
   const labels = rows.map(({ name }) => name)
   const size = compact ? 9 : (inks.size ?? 11)
   const ticks = { color: inks.text, font: { size, family: inks.font } }

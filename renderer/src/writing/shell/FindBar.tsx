@@ -1,5 +1,6 @@
 // Find and replace, above the text it looks through.
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { findTextMatches, refusalOfPattern } from '../../../../shared/findText.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -23,6 +24,7 @@ const LONG_TEXT = 200_000
 export function FindBar({ request, onClose }: FindBarProps) {
   const { editor, readOnly, page } = useDocSession()
   const field = useRef<HTMLInputElement>(null)
+  const replacementField = useRef<HTMLInputElement>(null)
   const [query, setQuery] = useState(() => {
     const { from, to } = editor.state.selection
     const words = editor.state.doc.textBetween(from, to, '\n')
@@ -89,6 +91,11 @@ export function FindBar({ request, onClose }: FindBarProps) {
     // The button has nothing left to do, and would take the focus along.
     field.current?.focus()
   }
+  const showReplacement = (on: boolean) => {
+    flushSync(() => setReplaces(on))
+    const next = on && query ? replacementField : field
+    next.current?.focus()
+  }
   const close = () => {
     onClose()
     editor.commands.focus()
@@ -139,13 +146,14 @@ export function FindBar({ request, onClose }: FindBarProps) {
         {option('Match case', 'match_case', caseSensitive, setCaseSensitive)}
         {option('Whole words', 'match_word', wholeWord && !regex, setWholeWord, regex)}
         {option('Regular expression', 'regular_expression', regex, setRegex)}
-        {!readOnly && option('Replace', 'find_replace', replaces, setReplaces)}
+        {!readOnly && option('Replace', 'find_replace', replaces, showReplacement)}
         <IconButton icon="close" label="Close" small onClick={close} />
       </div>
       {refusal && <p role="status">{refusal}</p>}
       {replaces && !readOnly && (
         <div>
           <input
+            ref={replacementField}
             className="zv-field"
             aria-label="Replace with"
             placeholder="Replace with"
