@@ -289,6 +289,11 @@ test('a text of hundreds of paragraphs stands on its pages wherever one looks, a
   await page.keyboard.press('Enter')
   const last = text().getByText('699 A')
   await expect.poll(() => last.first().evaluate((found) => found.getBoundingClientRect().top < innerHeight)).toBe(true)
+  // Whoever asks for the second field goes on typing there.
+  const find = page.getByTestId('doc-find')
+  await find.getByRole('button', { name: 'Replace' }).click()
+  await page.keyboard.type('Last')
+  expect(await find.getByLabel('Replace with').inputValue()).toBe('Last')
 })
 
 test('a footnote within a table is written in a box that can be seen whole, until one goes on elsewhere', async () => {

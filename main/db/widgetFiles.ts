@@ -123,8 +123,9 @@ function tableTitle(tableId: string): string | null {
 }
 
 function titleFor(kind: string, given: string, content: string): { title: string; titleSource: TitleSource } {
-  if (!isUntitled(given)) return { title: given.trim().slice(0, MAX_TITLE), titleSource: 'user' }
   const derived = derivedTitle(kind, content)
+  // A copy comes with its name, which goes on following the text where nobody gave it.
+  if (!isUntitled(given) && given.trim() !== derived) return { title: given.trim().slice(0, MAX_TITLE), titleSource: 'user' }
   if (derived) return { title: derived, titleSource: 'derived' }
   return { title: placeholderWidgetFileTitle(kind, new Date()), titleSource: 'placeholder' }
 }

@@ -138,6 +138,8 @@ test('a title follows the text until the user gives one', () => {
   expect(updateWidget(id, { title: ' ' })?.title).toBe('Leak')
   const timer = createWidget({ taskId: 'desk', kind: 'timer', content: '{"state":"running"}' })
   expect(timer.title).toMatch(/^Timer · /)
+  const copy = createWidget({ taskId: 'desk', kind: 'sticky', title: 'Call the plumber', content: 'Call the plumber' })
+  expect(updateWidget(copy.id, { content: 'Call the painter' })?.title).toBe('Call the painter')
 })
 
 test.each(['timer', 'note', 'table'])('a %s that got its first name is nameless again when that is undone', (kind) => {

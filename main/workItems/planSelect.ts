@@ -10,7 +10,8 @@ const PLAN_STOPWORDS = new Set(
   item items task tasks open related regarding about all any identify find pull show schedule scheduling plan planning attention block blocks
   time slot slots everything anything please hours hour minutes minute mins morning afternoon evening tonight noon midday early
   earlier late later first second half week weeks days before after around between during from until till spread across throughout next rest
-  monday tuesday wednesday thursday friday saturday sunday`.split(/\s+/),
+  monday tuesday wednesday thursday friday saturday sunday
+  january february march april may june july august september october november december`.split(/\s+/),
 )
 
 const SYSTEM = `You select which open work items match what the user wants to work on, and order them best-first (their stated focus first, deadlines next). Select ONLY items genuinely related to the stated intent. Time or day words ("tomorrow", "first half of the day", "later", "this week") describe WHEN to schedule, never WHICH items to pick — ignore them for selection. If no items genuinely relate to the named topic, project or person, return {"ids":[]} with a note saying what you looked for — do NOT pad the selection with unrelated items. If the intent names NO particular topic ("plan everything", "spread my items across the week"), that means ALL items — select every id. Return ONLY JSON: {"ids":["..."],"note":"one short line describing the selection"}. No prose.`

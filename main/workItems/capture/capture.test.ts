@@ -304,6 +304,7 @@ test('the words about a day pick the items they mean', async () => {
     return [ids, via]
   }
   expect(await pick('plan the pricing work for 90 minutes tomorrow morning')).toEqual([['a', 'c'], 'fallback'])
+  expect(await pick('plants: every second day from june on')).toEqual([['b'], 'fallback'])
   expect(await pick('plan tomorrow morning')).toEqual([[], 'fallback'])
   expect(await pick('write the leaflet on Tuesday from 9 to 11')).toEqual([[], 'fallback'])
   model(JSON.stringify({ ids: ['c', 'nobody', 'a', 'c'], note: 'word '.repeat(100) }), '{"ids":[]}', '{"ids":"all"}')

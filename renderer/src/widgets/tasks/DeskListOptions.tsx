@@ -14,10 +14,12 @@ const GROUPS = [
 export interface DeskListOptionsProps {
   settings: DeskListSettings
   isOnDesk: boolean
+  /** What was captured stands in one list by its dates: only tasks of the desk's own can be gathered and ranked. */
+  hasOwn: boolean
   onChange: (part: Partial<DeskListSettings>) => void
 }
 
-export function DeskListOptions({ settings, isOnDesk, onChange }: DeskListOptionsProps) {
+export function DeskListOptions({ settings, isOnDesk, hasOwn, onChange }: DeskListOptionsProps) {
   const { filter, group, ranked, view, scope } = settings
   const isTable = view === 'table'
   const isEverywhere = scope === 'all'
@@ -25,29 +27,33 @@ export function DeskListOptions({ settings, isOnDesk, onChange }: DeskListOption
     <>
       <Segmented label="Which tasks" value={filter} options={FILTERS} onChange={(next) => onChange({ filter: next })} />
       <div className={styles.line}>
-        <CompactSelect
-          title="How rows are gathered"
-          value={group}
-          options={GROUPS}
-          onChange={(next) => onChange({ group: GROUPS.find(({ value }) => value === next)?.value ?? 'none' })}
-        />
-        <Button
-          small
-          icon="sort"
-          aria-pressed={ranked}
-          data-tip={ranked ? 'Most pressing first' : 'By due date'}
-          onClick={() => onChange({ ranked: !ranked })}
-        >
-          {ranked ? 'Ranked' : 'Sort'}
-        </Button>
-        <Button
-          small
-          icon={isTable ? 'list' : 'table_rows'}
-          data-tip={isTable ? 'Back to the list' : 'Show every field as a table'}
-          onClick={() => onChange({ view: isTable ? 'list' : 'table' })}
-        >
-          {isTable ? 'List' : 'Table'}
-        </Button>
+        {hasOwn && (
+          <>
+            <CompactSelect
+              title="How rows are gathered"
+              value={group}
+              options={GROUPS}
+              onChange={(next) => onChange({ group: GROUPS.find(({ value }) => value === next)?.value ?? 'none' })}
+            />
+            <Button
+              small
+              icon="sort"
+              aria-pressed={ranked}
+              data-tip={ranked ? 'Most pressing first' : 'By due date'}
+              onClick={() => onChange({ ranked: !ranked })}
+            >
+              {ranked ? 'Ranked' : 'Sort'}
+            </Button>
+            <Button
+              small
+              icon={isTable ? 'list' : 'table_rows'}
+              data-tip={isTable ? 'Back to the list' : 'Show every field as a table'}
+              onClick={() => onChange({ view: isTable ? 'list' : 'table' })}
+            >
+              {isTable ? 'List' : 'Table'}
+            </Button>
+          </>
+        )}
         {isOnDesk && (
           <Button
             small

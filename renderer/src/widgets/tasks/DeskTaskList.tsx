@@ -100,7 +100,9 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
   )
   const openTask = useCallback((task: Node) => (counts[task.id] ? setAsked(task) : toggle(task)), [counts, toggle])
 
-  const options = <DeskListOptions settings={settings} onChange={set} isOnDesk={deskId !== null} />
+  const options = (
+    <DeskListOptions settings={settings} onChange={set} isOnDesk={deskId !== null} hasOwn={rows.length > 0 || !captured.length} />
+  )
   const inDesk = deskId !== null && settings.scope === 'desk'
   const isTable = settings.view === 'table' && rows.length > 0
   const details = (row: (typeof rows)[number]) =>
