@@ -620,6 +620,14 @@ test('all commands exist once, and a read-only document says why it cannot be ch
   expect([open.get('doc-page-paged')?.checked?.(), open.get('doc-page-continuous')?.checked?.()]).toEqual([true, false])
 })
 
+test.each(['align-center', 'bullets', 'checklist'])('letters chosen bold on an empty line are so after %s', (id) => {
+  const editor = write('')
+  const commands = buildWriteCommands({ editor, readOnly: false, pageView: true, actions: {} as DocActions })
+  editor.commands.toggleBold()
+  void commands.get(`doc-${id}`)?.run()
+  expect(editor.state.storedMarks?.map(({ type }) => type.name)).toEqual(['bold'])
+})
+
 test('a stored document keeps what this version does not know, and gets its wrapper with the first style', async () => {
   const paragraph = (text: string) => ({ type: 'paragraph', content: [{ type: 'text', text }] })
   const body = { type: 'doc', content: [paragraph('x'), { type: 'hologram', attrs: { depth: 3 } }] }

@@ -206,6 +206,7 @@ function ReviewRow({ row, clash, marker, onDragStart, onDragOver, onDrop, onDrag
           className={join('zv-field', styles.minutes)}
           aria-label="Minutes"
           defaultValue={durationMin}
+          onFocus={(event) => event.target.select()}
           onKeyDown={(event) => {
             if (event.key === 'Escape') close()
             else if (event.key === 'Enter') takeLength(event.currentTarget.value)

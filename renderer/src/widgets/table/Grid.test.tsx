@@ -282,6 +282,38 @@ test('in groups a new row takes the very next key, and none of the old ones does
   ])
 })
 
+test('in groups a row that was left empty moves with its first words, and the next ones get a row of their own', async () => {
+  answerCalls()
+  const shown = {
+    ...table,
+    schema: { columns: ['name', 'kind'].map((id) => ({ id, type: 'text-short', label: id, config: {} })) },
+  } as unknown as Table
+  const config = { group: { columnId: 'kind', collapsed: [], direction: 'asc' as const } }
+  const row = (id: string, cells: object) => ({ id, tableId: 't', cells }) as unknown as TableRow
+  let rows = [row('a', { name: 'Anna', kind: 'a' }), row('c', { name: 'Cleo', kind: 'c' }), row('empty', {})]
+  const write = vi.fn(() => new Promise<TableRow[]>(() => {}))
+  const commitCell = vi.fn((id: string, column: string, text: unknown) => {
+    rows = rows.map((one) => (one.id === id ? row(id, { ...one.cells, [column]: text }) : one))
+    rerender(grid())
+  })
+  const actions = { commitCell, readCell: vi.fn(), deleteRow: vi.fn() }
+  const grid = () => (
+    <Grid
+      {...{ actions, write, config, table: shown, allRows: rows, arranged: arrangeRows(shown.schema.columns, rows, config) }}
+      {...{ setViewConfig: vi.fn(), insertRows: vi.fn(), editable: true, canReorder: false }}
+    />
+  )
+  const { rerender } = render(grid())
+  screen.getByRole('grid').focus()
+  await userEvent.keyboard('{Control>}{End}{/Control}{Home}Ben{Tab}b{Enter}Dora')
+  expect(rows.map(({ id, cells }) => [id, cells])).toEqual([
+    ['a', { name: 'Anna', kind: 'a' }],
+    ['c', { name: 'Cleo', kind: 'c' }],
+    ['empty', { name: 'Ben', kind: 'b' }],
+  ])
+  expect(write).toHaveBeenCalledOnce()
+})
+
 test('Enter in the last row stores the cell also where a filter would hide a new row, and the next words change nothing', () => {
   const commitCell = vi.fn()
   const filter = { conjunction: 'and' as const, rules: [{ id: 'f', columnId: 'cost', operator: 'is-not-empty' }] }

@@ -217,6 +217,11 @@ export function Grid(props: GridProps) {
   const added = useRef('')
   const isNew = ({ r }: Cell, isWritten: boolean) =>
     !!arranged.groups && rows[r]?.id === added.current && (isWritten || Object.values(rows[r].cells).some(Boolean))
+  const begun = arranged.groups && editing ? rows[editing.r] : undefined
+  // One that was left empty is new as well: with its words it moves among the others.
+  useLayoutEffect(() => {
+    if (begun && !Object.values(begun.cells).some(Boolean)) added.current = begun.id
+  }, [begun])
   /** The rows before one is added somewhere among them: it gets the next key as soon as it is seen, before the core has answered. */
   const awaiting = useRef<{ known: ReadonlySet<string>; c: number; isInserted: boolean } | null>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: only other rows are news
