@@ -36,6 +36,15 @@ const UNTIMED = new Set([
   'from_others',
 ])
 
+/** What the service has of a field in which two people's edits are put together: trigger, table, field, where it is kept, and as what. */
+const BASES = [
+  ['documents_base', 'documents', 'body', 'sync_bases', 'OLD.body'],
+  ['zv_rows_base', 'zv_rows', 'cells_json', 'sync_cells', "coalesce(OLD.cells_json, '{}')"],
+  ['nodes_base', 'nodes', 'description', 'sync_notes', "coalesce(OLD.description, '')"],
+  ['nodes_attached', 'nodes', 'attachments_json', 'sync_attached', "coalesce(OLD.attachments_json, '[]')"],
+  ['zv_tables_base', 'zv_tables', 'schema_json', 'sync_columns', 'OLD.schema_json'],
+] as const
+
 export function ensureSyncSchema(db: Db): void {
   // The earlier form named no scope. Nothing had ever been sent with it.
   if (hasTable(db, 'sync_gone') && !tableColumns(db, 'sync_gone').includes('scope')) db.exec('DROP TABLE sync_gone')
@@ -85,15 +94,16 @@ export function ensureSyncSchema(db: Db): void {
     later: { last_check_at: 'INTEGER', last_skip: 'TEXT' },
   })
   for (const [type, table] of Object.entries(SYNC_TABLES)) ensureSyncTriggers(db, type as SyncItemType, table)
-  // By the text that the service has, two people's edits are put together.
-  ensureTrigger(
-    db,
-    'documents_base',
-    `CREATE TRIGGER documents_base BEFORE UPDATE OF body ON documents
-  WHEN NEW.body IS NOT OLD.body AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
-  INSERT OR IGNORE INTO sync_bases VALUES (OLD.id, OLD.body);
+  for (const [name, table, column, kept, old] of BASES) {
+    ensureTrigger(
+      db,
+      name,
+      `CREATE TRIGGER ${name} BEFORE UPDATE OF ${column} ON ${table}
+  WHEN NEW.${column} IS NOT OLD.${column} AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
+  INSERT OR IGNORE INTO ${kept} VALUES (OLD.id, ${old});
 END`,
-  )
+    )
+  }
   ensureTrigger(
     db,
     'widgets_base',
@@ -101,38 +111,6 @@ END`,
   WHEN NEW.content IS NOT OLD.content AND OLD.sync_rev > 0 AND NEW.kind IN (${JOINED_KINDS.map((kind) => `'${kind}'`).join(', ')})
     AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
   INSERT OR IGNORE INTO sync_words VALUES (OLD.id, coalesce(OLD.content, ''));
-END`,
-  )
-  ensureTrigger(
-    db,
-    'zv_rows_base',
-    `CREATE TRIGGER zv_rows_base BEFORE UPDATE OF cells_json ON zv_rows
-  WHEN NEW.cells_json IS NOT OLD.cells_json AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
-  INSERT OR IGNORE INTO sync_cells VALUES (OLD.id, coalesce(OLD.cells_json, '{}'));
-END`,
-  )
-  ensureTrigger(
-    db,
-    'nodes_base',
-    `CREATE TRIGGER nodes_base BEFORE UPDATE OF description ON nodes
-  WHEN NEW.description IS NOT OLD.description AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
-  INSERT OR IGNORE INTO sync_notes VALUES (OLD.id, coalesce(OLD.description, ''));
-END`,
-  )
-  ensureTrigger(
-    db,
-    'nodes_attached',
-    `CREATE TRIGGER nodes_attached BEFORE UPDATE OF attachments_json ON nodes
-  WHEN NEW.attachments_json IS NOT OLD.attachments_json AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
-  INSERT OR IGNORE INTO sync_attached VALUES (OLD.id, coalesce(OLD.attachments_json, '[]'));
-END`,
-  )
-  ensureTrigger(
-    db,
-    'zv_tables_base',
-    `CREATE TRIGGER zv_tables_base BEFORE UPDATE OF schema_json ON zv_tables
-  WHEN NEW.schema_json IS NOT OLD.schema_json AND OLD.sync_rev > 0 AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
-  INSERT OR IGNORE INTO sync_columns VALUES (OLD.id, OLD.schema_json);
 END`,
   )
   // Where two people begin the same empty row, each gets one.
