@@ -252,58 +252,57 @@ test('Enter from an empty last cell goes on below, and never back to the first w
   expect(commitCell.mock.calls.map(([id, column, text]) => [id, column, text])).toEqual([['r1', 'Name', 'A']])
 })
 
-test('in groups a new row takes the very next key, and none of the old ones does', async () => {
+const rowOf = (id: string, cells: object = {}) => ({ id, tableId: 't', cells }) as unknown as TableRow
+const namedRow = (id: string) => rowOf(id, { name: id })
+
+interface Changing {
+  config?: TableViewConfig
+  write?: () => Promise<TableRow[]>
+  commitCell?: (id: string, column: string, text: unknown) => void
+}
+/** The rows of a table change while somebody is at work in it. */
+function showChanging(ids: readonly string[], first: TableRow[], given: Changing = {}): (rows: TableRow[]) => void {
   answerCalls()
-  const shown = {
-    ...table,
-    schema: { columns: ['name', 'kind'].map((id) => ({ id, type: 'text-short', label: id, config: {} })) },
-  } as unknown as Table
-  const config = { group: { columnId: 'kind', collapsed: [], direction: 'asc' as const } }
-  let rows = [{ id: 'old', tableId: 't', cells: { name: 'Anna', kind: 'b' } }] as unknown as TableRow[]
-  const actions = { commitCell: vi.fn(), readCell: vi.fn(), deleteRow: vi.fn() }
-  // The core takes its time.
-  const write = () => {
-    rows = [...rows, { id: `new${rows.length}`, tableId: 't', cells: {} } as unknown as TableRow]
-    rerender(grid())
-    return new Promise<TableRow[]>(() => {})
-  }
-  const grid = () => (
+  const { config = {}, write = async () => [], commitCell = vi.fn() } = given
+  const shown = { ...table, schema: { columns: ids.map((id) => ({ id, type: 'text-short', label: id, config: {} })) } } as unknown as Table
+  const actions = { commitCell, readCell: vi.fn(), deleteRow: vi.fn() }
+  const grid = (rows: TableRow[]) => (
     <Grid
       {...{ actions, write, config, table: shown, allRows: rows, arranged: arrangeRows(shown.schema.columns, rows, config) }}
-      {...{ setViewConfig: vi.fn(), insertRows: vi.fn(), editable: true, canReorder: false }}
+      {...{ setViewConfig: vi.fn(), insertRows: vi.fn(), editable: true, canReorder: !config.group }}
     />
   )
-  const { rerender } = render(grid())
+  const { rerender } = render(grid(first))
+  return (rows) => rerender(grid(rows))
+}
+const BY_KIND: TableViewConfig = { group: { columnId: 'kind', collapsed: [], direction: 'asc' } }
+
+test('in groups a new row takes the very next key, and none of the old ones does', async () => {
+  let rows = [rowOf('old', { name: 'Anna', kind: 'b' })]
+  const commitCell = vi.fn()
+  // The core takes its time.
+  const write = () => {
+    rows = [...rows, rowOf(`new${rows.length}`)]
+    change(rows)
+    return new Promise<TableRow[]>(() => {})
+  }
+  const change = showChanging(['name', 'kind'], rows, { config: BY_KIND, write, commitCell })
   fireEvent.click(screen.getByRole('button', { name: 'New row' }))
   await userEvent.keyboard('Ben{Enter}Cleo{Enter}')
-  expect(actions.commitCell.mock.calls.map(([id, , text]) => [id, text])).toEqual([
+  expect(commitCell.mock.calls.map(([id, , text]) => [id, text])).toEqual([
     ['new1', 'Ben'],
     ['new2', 'Cleo'],
   ])
 })
 
 test('in groups a row that was left empty moves with its first words, and the next ones get a row of their own', async () => {
-  answerCalls()
-  const shown = {
-    ...table,
-    schema: { columns: ['name', 'kind'].map((id) => ({ id, type: 'text-short', label: id, config: {} })) },
-  } as unknown as Table
-  const config = { group: { columnId: 'kind', collapsed: [], direction: 'asc' as const } }
-  const row = (id: string, cells: object) => ({ id, tableId: 't', cells }) as unknown as TableRow
-  let rows = [row('a', { name: 'Anna', kind: 'a' }), row('c', { name: 'Cleo', kind: 'c' }), row('empty', {})]
+  let rows = [rowOf('a', { name: 'Anna', kind: 'a' }), rowOf('c', { name: 'Cleo', kind: 'c' }), rowOf('empty')]
   const write = vi.fn(() => new Promise<TableRow[]>(() => {}))
-  const commitCell = vi.fn((id: string, column: string, text: unknown) => {
-    rows = rows.map((one) => (one.id === id ? row(id, { ...one.cells, [column]: text }) : one))
-    rerender(grid())
-  })
-  const actions = { commitCell, readCell: vi.fn(), deleteRow: vi.fn() }
-  const grid = () => (
-    <Grid
-      {...{ actions, write, config, table: shown, allRows: rows, arranged: arrangeRows(shown.schema.columns, rows, config) }}
-      {...{ setViewConfig: vi.fn(), insertRows: vi.fn(), editable: true, canReorder: false }}
-    />
-  )
-  const { rerender } = render(grid())
+  const commitCell = (id: string, column: string, text: unknown) => {
+    rows = rows.map((one) => (one.id === id ? rowOf(id, { ...one.cells, [column]: text }) : one))
+    change(rows)
+  }
+  const change = showChanging(['name', 'kind'], rows, { config: BY_KIND, write, commitCell })
   screen.getByRole('grid').focus()
   await userEvent.keyboard('{Control>}{End}{/Control}{Home}Ben{Tab}b{Enter}Dora')
   expect(rows.map(({ id, cells }) => [id, cells])).toEqual([
@@ -324,69 +323,42 @@ test('Enter in the last row stores the cell also where a filter would hide a new
 })
 
 test('a word goes where it was begun, also when somebody adds a row above meanwhile', () => {
-  const column = { id: 'name', type: 'text-short', label: 'Name', config: {} }
-  const shown = { ...table, schema: { columns: [column] } } as unknown as Table
-  const row = (id: string) => ({ id, tableId: 't', cells: {} }) as unknown as TableRow
-  const actions = { commitCell: vi.fn(), readCell: vi.fn(), deleteRow: vi.fn() }
-  const grid = (rows: TableRow[]) => (
-    <Grid
-      {...{ actions, table: shown, allRows: rows, arranged: { rows, groups: null }, config: {} }}
-      {...{ setViewConfig: vi.fn(), insertRows: vi.fn(), write: vi.fn(async () => []), editable: true, canReorder: true }}
-    />
-  )
-  answerCalls()
-  const { rerender } = render(grid([row('mine')]))
+  const commitCell = vi.fn()
+  const change = showChanging(['name'], [rowOf('mine')], { commitCell })
   fireEvent.keyDown(screen.getByRole('grid'), { key: 'Enter' })
   fireEvent.keyDown(screen.getByRole('grid'), { key: 'Enter' })
   fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Pho' } })
-  rerender(grid([row('theirs'), row('mine')]))
+  change([rowOf('theirs'), rowOf('mine')])
   const field = screen.getByRole<HTMLInputElement>('textbox')
   expect(field.value).toBe('Pho')
   fireEvent.change(field, { target: { value: 'Photos' } })
   fireEvent.keyDown(field, { key: 'Enter' })
   fireEvent.blur(field)
-  expect(actions.commitCell.mock.calls.map(([id]) => id)).not.toContain('theirs')
-  expect(actions.commitCell).toHaveBeenLastCalledWith('mine', 'name', 'Photos')
+  expect(commitCell.mock.calls.map(([id]) => id)).not.toContain('theirs')
+  expect(commitCell).toHaveBeenLastCalledWith('mine', 'name', 'Photos')
 })
 
 test('words for a row that somebody else deletes meanwhile are written over no other', async () => {
-  const shown = { ...table, schema: { columns: [{ id: 'name', type: 'text-short', label: 'Name', config: {} }] } } as unknown as Table
-  const row = (id: string) => ({ id, tableId: 't', cells: { name: id } }) as unknown as TableRow
-  const actions = { commitCell: vi.fn(), readCell: vi.fn(), deleteRow: vi.fn() }
-  const grid = (rows: TableRow[]) => (
-    <Grid
-      {...{ actions, table: shown, allRows: rows, arranged: { rows, groups: null }, config: {} }}
-      {...{ setViewConfig: vi.fn(), insertRows: vi.fn(), write: vi.fn(async () => []), editable: true, canReorder: true }}
-    />
-  )
-  answerCalls()
-  const { rerender } = render(grid(['sofa', 'bed', 'desk'].map(row)))
+  const commitCell = vi.fn()
+  const change = showChanging(['name'], ['sofa', 'bed', 'desk'].map(namedRow), { commitCell })
   act(() => screen.getByRole('grid').focus())
   await userEvent.keyboard('{Enter}{ArrowDown}Lam')
-  rerender(grid(['sofa', 'desk'].map(row)))
+  change(['sofa', 'desk'].map(namedRow))
   await userEvent.keyboard('ps{Enter}')
-  expect(actions.commitCell.mock.calls.filter(([id]) => id !== 'bed')).toEqual([])
+  expect(commitCell.mock.calls.filter(([id]) => id !== 'bed')).toEqual([])
 })
 
 test.each([
   ['Insert row above', ['new', 'sofa', 'bed']],
   ['Insert row below', ['sofa', 'new', 'bed']],
 ])('%s: what is typed next belongs to the new row', async (label, order) => {
-  const shown = { ...table, schema: { columns: [{ id: 'name', type: 'text-short', label: 'Name', config: {} }] } } as unknown as Table
-  const row = (id: string) => ({ id, tableId: 't', cells: { name: id === 'new' ? '' : id } }) as unknown as TableRow
-  const actions = { commitCell: vi.fn(), readCell: vi.fn(), deleteRow: vi.fn() }
-  const write = vi.fn(async (): Promise<TableRow[]> => {
-    rerender(grid(order.map(row)))
+  const row = (id: string) => (id === 'new' ? rowOf(id, { name: '' }) : namedRow(id))
+  const commitCell = vi.fn()
+  const write = async () => {
+    change(order.map(row))
     return [row('new')]
-  })
-  const grid = (rows: TableRow[]) => (
-    <Grid
-      {...{ actions, write, table: shown, allRows: rows, arranged: { rows, groups: null }, config: {} }}
-      {...{ setViewConfig: vi.fn(), insertRows: vi.fn(), editable: true, canReorder: true }}
-    />
-  )
-  answerCalls()
-  const { rerender } = render(grid(['sofa', 'bed'].map(row)))
+  }
+  const change = showChanging(['name'], ['sofa', 'bed'].map(row), { write, commitCell })
   fireEvent.contextMenu(screen.getByText('sofa'))
   const item = useOpenMenu.getState().menu?.items.find((one) => 'label' in one && one.label === label)
   await act(async () => {
@@ -395,7 +367,7 @@ test.each([
   })
   fireEvent.keyDown(screen.getByRole('grid'), { key: 'L' })
   fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' })
-  expect(actions.commitCell).toHaveBeenLastCalledWith('new', 'name', 'L')
+  expect(commitCell).toHaveBeenLastCalledWith('new', 'name', 'L')
 })
 
 test('a deleted column leaves the keyboard with the table, not with the desk around it', () => {
