@@ -1,3 +1,14 @@
+/** Most letters beyond ASCII are whole: a few were cut in two or damaged, and no older program writes so. */
+function isMostlyWhole(text: string): boolean {
+  let [whole, broken] = [0, 0]
+  for (let at = 0; at < text.length; at++) {
+    const code = text.charCodeAt(at)
+    if (code === 0xfffd) broken++
+    else if (code > 127) whole++
+  }
+  return whole >= broken
+}
+
 /** The text of a file: its byte-order mark decides, else UTF-8, and what is no valid UTF-8 comes from an older program. */
 export function decodeText(bytes: Uint8Array): string {
   const [first, second] = bytes
@@ -6,7 +17,8 @@ export function decodeText(bytes: Uint8Array): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes)
   } catch {
-    return new TextDecoder('windows-1252').decode(bytes)
+    const text = new TextDecoder().decode(bytes)
+    return isMostlyWhole(text) ? text : new TextDecoder('windows-1252').decode(bytes)
   }
 }
 

@@ -176,6 +176,11 @@ test('a merged cell spans what its page holds, and leaves the next page blank', 
   expect((await sheetPrintHtml(sheet(), paperGeometry('a4'))).match(/<section/g)).toHaveLength(1)
 })
 
+test('a text goes on below as far as its cell is high', async () => {
+  const model = sheet({ cols: sized(1, 100), rows: tall(1, 60), cells: { '0,0': { text: 'long', align: 'left', wraps: 60 } } })
+  expect(await sheetPrintHtml(model, paperGeometry('a4'))).toMatch(/white-space:pre-wrap[^>]*><span [^>]*max-height:58px[^>]*>long</)
+})
+
 test('only colours get into a style', () => {
   const given = ['#abc', 'rgba(1, 2, 3, 0.5)', 'red', 'hsl(1 2% 3%)', '#12', 'rgb(1;2)']
   expect(given.map(safeColor)).toEqual(['#abc', 'rgba(1, 2, 3, 0.5)', '', '', '', ''])

@@ -1,5 +1,6 @@
 // Text files that somebody sent may be as long as a disk. The core holds what it reads in memory, and answers nobody meanwhile.
 import { open } from 'node:fs/promises'
+import { decodeText } from '../../shared/decodeText.ts'
 
 const MB = 1024 * 1024
 export const MOST_TEXT_FILE = 64 * MB
@@ -17,4 +18,4 @@ export async function readWithin(path: string, most = MOST_TEXT_FILE): Promise<B
   }
 }
 
-export const readTextFile = async (path: string, most?: number): Promise<string> => (await readWithin(path, most)).toString('utf8')
+export const readTextFile = async (path: string, most?: number): Promise<string> => decodeText(await readWithin(path, most))

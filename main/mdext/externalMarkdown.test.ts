@@ -11,7 +11,8 @@ test('only files of the console, read before, are written; no link leads out of 
   const top = join(folder, 'ops')
   mkdirSync(top)
   const note = join(top, 'note.md')
-  writeFileSync(note, 'old')
+  // As older editors write it.
+  writeFileSync(note, 'M\xfcller', 'latin1')
   writeFileSync(join(folder, 'secret.md'), 'secret')
   symlinkSync(join(folder, 'secret.md'), join(top, 'link.md'))
   expect(await readMarkdown(note)).toEqual({ ok: false, error: 'the ops console is not reachable, so external editing is disabled' })
@@ -30,7 +31,7 @@ test('only files of the console, read before, are written; no link leads out of 
   }
   for (const [path, error] of Object.entries(refusals)) expect(await readMarkdown(path)).toEqual({ ok: false, error })
   expect(await writeMarkdown(note, 'new')).toEqual({ ok: false, error: 'refusing to write a file this session never read' })
-  expect(await readMarkdown(note)).toEqual({ ok: true, content: 'old' })
+  expect(await readMarkdown(note)).toEqual({ ok: true, content: 'Müller' })
   expect(await writeMarkdown(note, 'new')).toEqual({ ok: true })
   expect([readFileSync(note, 'utf8'), readdirSync(top).sort()]).toEqual(['new', ['link.md', 'note.md']])
 })

@@ -16,6 +16,8 @@ export interface PrintCell {
   align: 'left' | 'center' | 'right'
   /** How far a text runs on over the empty cells beside it. */
   room?: number
+  /** How high the cell is, where a text has room to go on below. */
+  wraps?: number
 }
 /** Lies over the grid, counted from its corner without the repeated rows. */
 export interface PrintOverlay {

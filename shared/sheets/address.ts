@@ -66,7 +66,8 @@ export function formatRange({ r1, c1, r2, c2 }: Rect): string {
 
 export const inRect = (rect: Rect, r: number, c: number): boolean => r >= rect.r1 && r <= rect.r2 && c >= rect.c1 && c <= rect.c2
 
-const BARE_NAME = /^[A-Za-z_][A-Za-z0-9_.]*$/
+/** Workbook programs refuse a bare name that could be a cell: "Q1", "Jan24", "R1C1". */
+const BARE_NAME = /^(?![A-Za-z]{1,3}\d+$|R\d*(?:C\d*)?$|C$)[A-Za-z_][A-Za-z0-9_.]*$/i
 
 /** What stands in front of a cell of another tab. A quote inside the name is written twice. */
 export const sheetPrefix = (name: string): string => (BARE_NAME.test(name) ? `${name}!` : `'${name.replaceAll("'", "''")}'!`)

@@ -1,6 +1,9 @@
 // Digits are wider here than in other programs: a column of their files, as narrow as there, would round its figures or hide them.
 
 const DIGIT_WIDTH = { here: 8.4, there: 6 } as const
+/** Pixels: in a row as high as two lines a text wraps; in less, more of it shows on one. */
+export const TWO_LINES = 40
+
 /** Left and right of a figure. */
 const PADDING = 12
 

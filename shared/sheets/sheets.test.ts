@@ -24,7 +24,7 @@ test('columns, cells and sheet names are written as people know them', () => {
   expect(parseCellRef('$b$3')).toEqual({ r: 2, c: 1, absR: true, absC: true })
   expect(['A0', '3B', 'A1B'].map(parseCellRef)).toEqual([undefined, undefined, undefined])
   expect(parseRange('D9:b2')).toEqual({ r1: 1, c1: 1, r2: 8, c2: 3 })
-  expect(['Data_2.q1', 'Q3 plan'].map(sheetPrefix)).toEqual(['Data_2.q1!', "'Q3 plan'!"])
+  expect(['Data_2.q1', 'Q3 plan', 'Q3'].map(sheetPrefix)).toEqual(['Data_2.q1!', "'Q3 plan'!", "'Q3'!"])
   expect([headerDisplayName('B', 1), headerDisplayName('Price', 1)]).toEqual(['', 'Price'])
   expect(remapColumnNames(['A', 'B', 'Price'], [2, 0, -1, 1])).toEqual(['Price', 'B', 'C', 'D'])
 })

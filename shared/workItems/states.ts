@@ -1,5 +1,6 @@
 // The states of a work item, and how they follow from a task's status and back.
-import type { NodeStatus } from '../records/node.ts'
+import type { Node, NodeStatus } from '../records/node.ts'
+import type { TimeBlock } from '../records/timeBlock.ts'
 
 export const ACTIVE_WORK_ITEM_STATES = [
   'open',
@@ -42,6 +43,13 @@ export const isWorkItemState = (value: unknown): value is WorkItemState => WORK_
 
 const TERMINAL: ReadonlySet<string | null | undefined> = new Set(TERMINAL_WORK_ITEM_STATES)
 export const isTerminalWorkItemState = (state: string | null | undefined): boolean => TERMINAL.has(state)
+
+export type Work = Partial<Pick<Node, 'kind' | 'status' | 'workItemState'>>
+/** What became of the work shows on the time that was planned for it, unless it slipped past. */
+export function isBlockDone({ status, meeting }: Pick<TimeBlock, 'status' | 'meeting'>, work?: Work): boolean {
+  const isFinished = work?.kind === 'work_item' ? isTerminalWorkItemState(work.workItemState) : work?.status === 'done'
+  return status === 'done' || (isFinished && status === 'planned' && !meeting)
+}
 
 export function initialWorkItemState(approvalState: string | null | undefined, requested: string | null | undefined): WorkItemState {
   if (approvalState === 'suggested') return 'suggested'

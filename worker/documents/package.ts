@@ -38,8 +38,16 @@ export interface OfficeParts {
   relations(name: string): readonly Relation[]
 }
 
+/** Some programs write "x:sheet" for "sheet" in workbooks. */
+function withPlainNames(part: Uint8Array): Uint8Array {
+  if (!/^[^<]*(?:<\?[^>]*>\s*)?<x:/.test(new TextDecoder().decode(part.subarray(0, 300)))) return part
+  const text = new TextDecoder().decode(part)
+  return new TextEncoder().encode(text.replace(/(<\/?)x:(?=\w)/g, '$1').replaceAll(' xmlns:x="', ' xmlns="'))
+}
+
 export function openParts(file: Uint8Array): OfficeParts {
-  const parts = unpack(file, () => true)
+  const unpacked = Object.entries(unpack(file, () => true))
+  const parts = Object.fromEntries(unpacked.map(([name, part]) => [name, /^xl\/.*\.xml$/i.test(name) ? withPlainNames(part) : part]))
   const roots = new Map<string, Xml | undefined>()
   const parse = (text: string) =>
     parseDocument(text, { xmlMode: true }).children.find((node): node is Xml => isXml(node) && !node.name.startsWith('?'))

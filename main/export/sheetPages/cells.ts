@@ -16,6 +16,7 @@ export function cellStyle(cell: PrintCell | undefined, height: number): string {
     cell && /^(?:left|center|right)$/.test(cell.align) && `text-align:${cell.align}`,
     font && `font-family:${font}`,
     cell?.room && 'overflow:visible',
+    cell?.wraps && 'white-space:pre-wrap;overflow-wrap:anywhere;vertical-align:top',
   ]
     .filter(Boolean)
     .join(';')
@@ -23,12 +24,14 @@ export function cellStyle(cell: PrintCell | undefined, height: number): string {
 
 export function cellContent(cell: PrintCell | undefined): string {
   if (!cell) return ''
-  const { svg, bar, icon, text, room } = cell
+  const { svg, bar, icon, text, room, wraps } = cell
   if (svg) return svg
   const part = bar && Math.round(Math.min(1, Math.max(0, bar.pct)) * 100)
   const drawn = bar ? `<span class="bar" style="width:${part}%;background:${safeColor(bar.color) || '#63be7b'}"></span>` : ''
   const sign = icon ? `<span class="icon" style="color:${safeColor(icon.color) || '#111'}">${escapeHtml(icon.char)}</span>` : ''
-  const place = room ? `v on" style="max-width:${Math.round(room) - 8}px` : 'v'
+  // What has no room would make its row higher than the page has reckoned.
+  const low = wraps ? `v" style="display:block;max-height:${Math.round(wraps) - 2}px;overflow:hidden` : 'v'
+  const place = room ? `v on" style="max-width:${Math.round(room) - 8}px` : low
   return `${drawn}<span class="${place}">${sign}${escapeHtml(text)}</span>`
 }
 

@@ -8,6 +8,6 @@ export function followFilesInTheMaking() {
     if (fileName !== null) {
       shown = { text: `Saving “${fileName}”…`, icon: 'hourglass_empty' }
       showNotice(shown)
-    } else if (shown && useNoticeStore.getState().notice === shown) useNoticeStore.getState().clear()
+    } else useNoticeStore.getState().clear(shown)
   })
 }

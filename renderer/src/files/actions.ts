@@ -57,7 +57,7 @@ export async function trashEntries(entries: readonly FileEntry[]): Promise<void>
   const stop = useFilesViewStore.subscribe(({ past }) => {
     if (past.includes(step)) return
     stop()
-    if (useNoticeStore.getState().notice === notice) useNoticeStore.getState().clear()
+    useNoticeStore.getState().clear(notice)
   })
 }
 

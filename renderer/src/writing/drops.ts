@@ -1,5 +1,6 @@
 // What is dropped into a document from elsewhere in the window: entries of Files, work widgets, kinds from the catalogue.
 import type { Editor, JSONContent } from '@tiptap/core'
+import { decodeText } from '../../../shared/decodeText.ts'
 import { FILE_DRAG_TYPE, parseFileDragPayload } from '../../../shared/interchange/fileDrag.ts'
 import { officeDocType } from '../../../shared/officeFiles.ts'
 import { toWidgetFileRef } from '../../../shared/widgetFiles.ts'
@@ -48,7 +49,7 @@ export function takeTexts(editor: Editor, data: DataTransfer | null, at?: number
   if (!files.length || !editor.isEditable || data?.getData('text/html') || data?.getData('text/plain')) return false
   const isText = (file: File) => file.type.startsWith('text/') || /\.(?:txt|md|markdown)$/i.test(file.name)
   const texts = files.filter((file) => isText(file) && file.size <= MOST_TEXT)
-  void Promise.all(texts.map((file) => file.text())).then((read) => {
+  void Promise.all(texts.map(async (file) => decodeText(new Uint8Array(await file.arrayBuffer())))).then((read) => {
     if (editor.isDestroyed || !read.length) return
     editor.view.focus()
     if (at !== undefined) editor.commands.setTextSelection(Math.min(at, editor.state.doc.content.size))

@@ -44,13 +44,17 @@ function identifierEnd(text: string, at: number): number {
   return digitsEnd(text, text.charCodeAt(end) === 36 ? end + 1 : end)
 }
 
+const goesOn = (text: string, at: number) => {
+  const code = text.charCodeAt(at)
+  return code === 95 || code === 46 || isDigit(code) || isLetter(text, at)
+}
+
 /** Names of ranges go on with underscores, dots and digits: "net_2026". What is called as a function does not. */
 function rangeNameEnd(text: string, at: number, from: number): number {
   // Nothing that a name could begin with.
   if (!from) return 0
   let end = from
-  const goesOn = (code: number) => code === 95 || code === 46 || isDigit(code)
-  while (goesOn(text.charCodeAt(end)) || isLetter(text, end)) end += 1
+  while (goesOn(text, end)) end += 1
   const isName = end > from && text.charCodeAt(end) !== 40 && text.charCodeAt(end) !== 33 && !text.slice(at, end).includes('$')
   return isName ? end : from
 }
@@ -63,7 +67,7 @@ function sheetCellEnd(text: string, mark: number): number {
 
 function nameEnd(text: string, at: number): number {
   let end = at
-  for (let code = text.charCodeAt(end); isAscii(code) || isDigit(code) || code === 95 || code === 46; code = text.charCodeAt(end)) end += 1
+  while (goesOn(text, end)) end += 1
   return end
 }
 

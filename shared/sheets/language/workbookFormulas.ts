@@ -27,7 +27,7 @@ const PREFIXED = new Set(
 
 // Groups: quoted text, whole columns, whole rows, number, name with its dots, and whatever else stands there.
 const TOKEN =
-  /("(?:[^"]|"")*")|((?:'(?:[^']|'')*'|[A-Za-z_][\w.]*)!)|(\$?[A-Za-z]{1,3}:\$?[A-Za-z]{1,3}(?![\w(.]))|(\$?\d+:\$?\d+)|((?:\d+\.?\d*|\.\d+)(?:[eE][-+]?\d+)?)|(\$?[\p{L}_][\w.$\p{L}]*)|(\s+)|([\s\S])/uy
+  /("(?:[^"]|"")*")|((?:'(?:[^']|'')*'|[\p{L}_][\p{L}\w.]*)!)|(\$?[A-Za-z]{1,3}:\$?[A-Za-z]{1,3}(?![\w(.]))|(\$?\d+:\$?\d+)|((?:\d+\.?\d*|\.\d+)(?:[eE][-+]?\d+)?)|(\$?[\p{L}_][\w.$\p{L}]*)|(\s+)|([\s\S])/uy
 
 interface Level {
   called: string

@@ -2,7 +2,7 @@
 import { migrateSlidesBody } from '../../../shared/slides/deck.ts'
 import { resolveTheme } from '../../../shared/slides/themes.ts'
 import { SLIDE_H, SLIDE_W, type Slide, type SlideDeck, type SlideElement } from '../../../shared/slides/types.ts'
-import { all, childOf, childrenOf, first, numberOf, type OfficeParts, openParts, type Xml } from '../package.ts'
+import { all, childOf, childrenOf, first, numberOf, type OfficeParts, openParts, textOf, type Xml } from '../package.ts'
 import { Refusal, refuseOle } from '../unpack.ts'
 import { type Place, placeInGroup, placeOnSlide } from './place.ts'
 import { elementsOf, type Reading, Shortfall } from './readElements.ts'
@@ -74,6 +74,9 @@ export function readSlides(file: Uint8Array): ReadDeck {
   const slides = names.map((name, index): Slide => {
     const root = parts.root(name)
     shortfall.losses.add('link on a slide', all(root, 'a:hlinkClick').filter(({ attribs }) => attribs['r:id']).length)
+    shortfall.losses.add('hidden slide', /^(?:0|false)$/.test(root?.attribs.show ?? '') ? 1 : 0)
+    const isStruck = (run: Xml) => /^(?:sng|dbl)Strike$/.test(childOf(run, 'a:rPr')?.attribs.strike ?? '') && textOf(run).trim()
+    shortfall.losses.add('struck-out text', all(root, 'a:r').filter(isStruck).length)
     const moves = ['p:set', 'p:anim', 'p:animEffect', 'p:animMotion'].some((move) => first(childOf(root, 'p:timing'), move))
     shortfall.losses.add('animated slide', moves ? 1 : 0)
     const around = surroundingsOf(name, parts)

@@ -279,6 +279,48 @@ test('arrows and speech bubbles keep their form and their words on both ways', a
   expect(endsOf(back[1])).toEqual(endsOf(bubble))
 })
 
+test('numbers of lists, raised figures and what nobody should see or read on', () => {
+  const item = (words: string, numbering: string, look = '') => said(words, look, `<a:pPr>${numbering}</a:pPr>`)
+  const letters = '<a:buAutoNum type="alphaLcParenR" startAt="2"/>'
+  const slide = held(
+    '',
+    frame(0, 0, 4, 4),
+    item('two', letters) +
+      item('three', letters) +
+      item('first', '<a:buAutoNum type="arabicPeriod"/>') +
+      item('23', '', 'baseline="30000"'),
+  ).replace('>first', '>first</a:t></a:r><a:r><a:rPr strike="sngStrike"/><a:t>640')
+  const { body, notKept } = readSlides(foreignDeck({ width: 10, slide }))
+  const [box] = body.slides[0]?.elements ?? []
+  const lines = box && 'paragraphs' in box ? box.paragraphs : undefined
+  expect(lines?.map(({ runs, listStyle }) => [runs.map((run) => run.text).join(''), listStyle])).toEqual([
+    ['b) two', 'none'],
+    ['c) three', 'none'],
+    ['first640', 'number'],
+    ['²³', undefined],
+  ])
+  expect(notKept).toBe('1 struck-out text')
+})
+
+test('a numbered list comes back as one, and an item of two lines does not begin it anew', async () => {
+  const linesOf = (file: Uint8Array) => {
+    const [found] = readSlides(file).body.slides[0]?.elements ?? []
+    const lines = found && 'paragraphs' in found ? found.paragraphs : undefined
+    return lines?.map(({ runs, listStyle }) => [runs[0]?.text, listStyle])
+  }
+  const lines = ['one', '', 'two', '>in', 'three', 'no item', 'one'].map((line) => [line, line === 'no item' ? 'none' : 'number'])
+  const given = lines.map(([line = '', listStyle]) => ({ runs: [{ text: line }], listStyle, bulletLevel: line.startsWith('>') ? 1 : 0 }))
+  expect(linesOf(await writeSlides({ deck: deck([text(...given)]), title: 'T', files: {} }))).toEqual(lines)
+
+  const item = (words: string) => said(words, '', '<a:pPr><a:buAutoNum type="arabicPeriod"/></a:pPr>')
+  const broken = item('one').replace('</a:p>', '<a:br/><a:r><a:t>more</a:t></a:r></a:p>')
+  expect(linesOf(foreignDeck({ width: 10, slide: held('', frame(0, 0, 4, 4), broken + item('two')) }))).toEqual([
+    ['one', 'number'],
+    ['more', 'none'],
+    ['2. two', 'none'],
+  ])
+})
+
 test('a tint and a shade are reckoned in light, as other programs do', () => {
   const shade = (change: string) =>
     form('rect', frame(0, 0, 1, 1), '4F81BD').replace('<a:srgbClr val="4F81BD"/>', `<a:srgbClr val="4F81BD">${change}</a:srgbClr>`)

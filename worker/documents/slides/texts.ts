@@ -1,6 +1,7 @@
 // The words of PowerPoint's shapes, with the looks that they have by themselves or from where they stand.
-import { paragraphText } from '../../../shared/slides/text.ts'
+import { listNumber, paragraphText } from '../../../shared/slides/text.ts'
 import type { ListStyle, Paragraph, TextAlign, TextRun } from '../../../shared/slides/types.ts'
+import { writtenNumber } from '../numberings.ts'
 import { childOf, childrenOf, isOn, numberOf, textOf, type Xml } from '../package.ts'
 import { colorIn, gradientIn, type ThemeColors } from './colors.ts'
 import { SINGLE_LINE, USUAL_LINE } from './lines.ts'
@@ -48,6 +49,16 @@ const looksOf = (part: Xml | undefined, levels: Levels) => [
 const sizeOf = (looks: Levels, { unit }: TextContext): number =>
   Math.max(1, Math.round(((said(looks, (look) => numberOf(look, 'sz')) ?? USUAL_POINTS * 100) / 100) * unit))
 
+const PLAIN = '0123456789+-=()'
+const [RAISED, LOWERED] = ['⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁼⁽⁾', '₀₁₂₃₄₅₆₇₈₉₊₋₌₍₎']
+/** "10³" would be 103: words here stand on one line, but figures have raised and lowered signs. */
+function shifted(text: string, baseline: number): string {
+  const signs = baseline > 0 ? RAISED : LOWERED
+  return baseline && [...text].every((sign) => PLAIN.includes(sign))
+    ? text.replace(/./g, (sign) => signs[PLAIN.indexOf(sign)] ?? sign)
+    : text
+}
+
 function runOf(part: Xml, levels: Levels, context: TextContext): TextRun | null {
   const text = textOf(childOf(part, 'a:t'))
   if (!text) return null
@@ -58,7 +69,7 @@ function runOf(part: Xml, levels: Levels, context: TextContext): TextRun | null 
   const underline = said(looks, (look) => look?.attribs.u)
   const isUpper = said(looks, (look) => look?.attribs.cap) === 'all'
   return {
-    text: isUpper ? text.toUpperCase() : text,
+    text: shifted(isUpper ? text.toUpperCase() : text, said(looks, (look) => numberOf(look, 'baseline')) ?? 0),
     ...(said(looks, flag('b')) && { bold: true }),
     ...(said(looks, flag('i')) && { italic: true }),
     ...(underline && underline !== 'none' && { underline: true }),
@@ -71,6 +82,41 @@ const listStyleOf = (look: Xml | undefined): ListStyle | undefined => {
   if (childOf(look, 'a:buNone')) return 'none'
   if (childOf(look, 'a:buAutoNum')) return 'number'
   return childOf(look, 'a:buChar', 'a:buBlip') ? 'bullet' : undefined
+}
+
+const FORMATS: Readonly<Record<string, string>> = {
+  arabic: 'decimal',
+  alphaLc: 'lowerLetter',
+  alphaUc: 'upperLetter',
+  romanLc: 'lowerRoman',
+  romanUc: 'upperRoman',
+}
+
+/** Lists here count in figures. Of others the numbers become words: "c) ". */
+class ListNumbers {
+  readonly #counts: { kind: string; number: number }[] = []
+
+  /** `goesOn` tells whether a list here comes to that number by itself. */
+  labelOf(depth: number, numbering: Xml | undefined, goesOn: (number: number) => boolean): string {
+    this.#counts.length = Math.min(this.#counts.length, depth + 1)
+    const { type = 'arabicPeriod', startAt = '1' } = numbering?.attribs ?? {}
+    const kind = `${type} ${startAt}`
+    const before = this.#counts[depth]
+    const number = before?.kind === kind ? before.number + 1 : Number(startAt) || 1
+    this.#counts[depth] = { kind: numbering ? kind : '', number }
+    const [, format = '', end] = /^(arabic|alpha[LU]c|roman[LU]c)(Period|ParenR|ParenBoth|Plain)$/.exec(type) ?? []
+    if (!numbering || !format || (format === 'arabic' && goesOn(number))) return ''
+    const written = writtenNumber(number, FORMATS[format] ?? '')
+    return `${end === 'ParenBoth' ? '(' : ''}${written}${end === 'Period' ? '.' : end === 'Plain' ? '' : ')'} `
+  }
+}
+
+/** The lines above an item, where a list here gives it that number. Blank ones between may belong to the list. */
+function listAbove(lines: Paragraph[], bulletLevel: number, number: number): Paragraph[] | undefined {
+  const item = { runs: [], listStyle: 'number' as const, bulletLevel }
+  const end = lines.findLastIndex((line) => paragraphText(line).trim()) + 1
+  const joined = lines.map((line, at) => (at < end ? line : { ...line, ...item, runs: line.runs }))
+  return [lines, joined].find((list) => listNumber([...list, item], list.length) === number)
 }
 
 /** Times the font size, as the first line of a text says it; none where it is as usual here. */
@@ -91,12 +137,24 @@ export function lineHeightOf(body: Xml | undefined, { styles, unit }: Pick<TextC
 export function richParagraphs(body: Xml | undefined, context: TextContext): Paragraph[] {
   const shrunk = numberOf(childOf(childOf(body, 'a:bodyPr'), 'a:normAutofit'), 'fontScale') ?? 100_000
   const own = { ...context, unit: (context.unit * shrunk) / 100_000 }
-  const paragraphs = paragraphsIn(body).flatMap((paragraph) => {
+  const numbers = new ListNumbers()
+  let paragraphs: Paragraph[] = []
+  for (const paragraph of paragraphsIn(body)) {
     const look = childOf(paragraph, 'a:pPr')
     const level = numberOf(look, 'lvl')
     const levels = context.styles.map((style) => childOf(style, `a:lvl${(level ?? 0) + 1}pPr`))
     const align = ALIGN[said([look, ...levels], (one) => one?.attribs.algn) ?? '']
-    const listStyle = said([look, ...levels], listStyleOf)
+    const list = said([look, ...levels], (one) => (listStyleOf(one) ? one : undefined))
+    const numbering = childOf(list, 'a:buAutoNum')
+    const goesOn = (number: number) => {
+      const above = listAbove(paragraphs, level ?? 0, number)
+      paragraphs = above ?? paragraphs
+      return !!above
+    }
+    // A blank line of a list is not counted.
+    const isCounted = !numbering || !!textOf(paragraph).trim()
+    const label = isCounted ? numbers.labelOf(level ?? 0, numbering, goesOn) : ''
+    const listStyle = label ? 'none' : listStyleOf(list)
     const style = { ...(align && { align }), ...(level !== undefined && { bulletLevel: level }), ...(listStyle && { listStyle }) }
     // A break begins a new line, and lines are paragraphs here.
     const lines: TextRun[][] = [[]]
@@ -105,7 +163,9 @@ export function richParagraphs(body: Xml | undefined, context: TextContext): Par
       const run = part.name === 'a:r' || part.name === 'a:fld' ? runOf(part, levels, own) : null
       if (run) lines.at(-1)?.push(run)
     }
-    return lines.map(
+    const [first] = lines[0] ?? []
+    if (label && first) first.text = label + first.text
+    const written = lines.map(
       (runs, index): Paragraph => ({
         ...style,
         ...(index > 0 && listStyle && { listStyle: 'none' as const }),
@@ -113,6 +173,7 @@ export function richParagraphs(body: Xml | undefined, context: TextContext): Par
         runs: runs.length ? runs : [{ text: '', fontSize: sizeOf(looksOf(paragraph, levels), own) }],
       }),
     )
-  })
+    paragraphs.push(...written)
+  }
   return paragraphs.some((paragraph) => paragraphText(paragraph).trim()) ? paragraphs : []
 }

@@ -199,7 +199,7 @@ const asPicture = (svg: string, width: number, alt: string): DrawnPicture => ({
 })
 
 /** "width:72pt" in pixels. */
-function lengthIn(style: string, side: string): number {
+export function lengthIn(style: string, side: string): number {
   const [, value, unit = ''] = new RegExp(`(?:^|;)\\s*${side}:\\s*([\\d.]+)(pt|px|in|cm|mm)`).exec(style) ?? []
   const pixels = { pt: 96 / 72, px: 1, in: 96, cm: 96 / 2.54, mm: 96 / 25.4 }[unit] ?? 0
   return Math.round(Number(value) * pixels) || 0

@@ -1,4 +1,5 @@
 // The numbers of lists. The converter begins each at 1: after a paragraph between two items, and where the file says that one goes on.
+import { writtenNumber } from '../numberings.ts'
 import { all, childOf, childrenOf, type OfficeParts, type Xml } from '../package.ts'
 
 const valOf = (holder: Xml | undefined, name: string) => childOf(holder, name)?.attribs['w:val']
@@ -11,6 +12,8 @@ interface Level {
   start: number
   /** "%1.%2" */
   text: string
+  /** Also the levels above are told in figures. */
+  isLegal: boolean
   format: string
   /** Paragraphs of this style stand at this level. */
   style: string | undefined
@@ -41,6 +44,7 @@ function readNumberings(root: Xml | undefined): ReadonlyMap<string, Numbering> {
           isCounted: !/^(?:bullet|none)$/.test(format),
           start,
           text: valOf(level, 'w:lvlText') ?? '',
+          isLegal: !!childOf(level, 'w:isLgl'),
           format,
           style: valOf(level, 'w:pStyle'),
         },
@@ -63,8 +67,8 @@ export interface ListNumbers {
   items: ReadonlyMap<Xml, number>
   /** All items, also of lists without numbers. */
   listed: ReadonlySet<Xml>
-  /** What stands before the words of numbered headings, such as "2.1". */
-  headings: ReadonlyMap<Xml, string>
+  /** What stands before the words of numbered headings and clauses, such as "2.1". */
+  labels: ReadonlyMap<Xml, string>
 }
 
 interface ParagraphStyles {
@@ -76,22 +80,17 @@ export function listNumbers(parts: OfficeParts, root: Xml | undefined, styles: P
   const numberings = readNumberings(parts.root('word/numbering.xml'))
   const items = new Map<Xml, number>()
   const listed = new Set<Xml>()
-  const headings = new Map<Xml, string>()
+  const labels = new Map<Xml, string>()
   const counts = new Map<string, number[]>()
   const begun = new Set<string>()
+  const paragraphs = all(root, 'w:p').map((paragraph) => ({ paragraph, ...placeOf(paragraph, numberings, styles) }))
+  const outlines = new Set(
+    paragraphs.flatMap(({ numbering, depth, isHeading }) => (numbering && !isHeading && isClause(numbering, depth) ? numbering.kind : [])),
+  )
   /** What the converter counts: it begins anew behind each paragraph that is no item. */
   let run: number[] = []
   let before: Xml | null = null
-  for (const paragraph of all(root, 'w:p')) {
-    const properties = childOf(paragraph, 'w:pPr')
-    const style = valOf(properties, 'w:pStyle')
-    const name = styles.nameOf(style)
-    const said = [properties, ...styles.chain(style).map((one) => childOf(one, 'w:pPr'))].map((one) => childOf(one, 'w:numPr'))
-    const id = said.map((one) => valOf(one, 'w:numId')).find((value) => value !== undefined) ?? ''
-    const numbering = numberings.get(id)
-    const named = [...(numbering?.levels ?? [])].find(([, level]) => style && level.style === style)?.[0]
-    const given = Number(said.map((one) => valOf(one, 'w:ilvl')).find((value) => value !== undefined) ?? named ?? 0)
-    const depth = given > 0 ? Math.min(DEEPEST, Math.trunc(given)) : 0
+  for (const { paragraph, id, numbering, depth, name, isHeading } of paragraphs) {
     const isNext = before !== null && before === previousOf(paragraph)
     if (!isNext) run = []
     const isContinued = /^list continue/i.test(name)
@@ -105,9 +104,9 @@ export function listNumbers(parts: OfficeParts, root: Xml | undefined, styles: P
     const number = restart ?? (count[depth] ?? (level?.start ?? 1) - 1) + 1
     count[depth] = number
     count.length = depth + 1
-    if (/^heading [1-6]$/i.test(name)) {
-      const label = headingLabel(numbering, depth, count)
-      if (label) headings.set(paragraph, label)
+    const label = isHeading || outlines.has(numbering.kind) ? labelOf(numbering, depth, count) : ''
+    if (label) labels.set(paragraph, label)
+    if (isHeading || label) {
       before = null
       continue
     }
@@ -118,7 +117,21 @@ export function listNumbers(parts: OfficeParts, root: Xml | undefined, styles: P
     run[depth] = number
     if (number !== expected) items.set(paragraph, number)
   }
-  return { items, listed, headings }
+  return { items, listed, labels }
+}
+
+/** Of which list a paragraph is, and how deep it stands there. */
+function placeOf(paragraph: Xml, numberings: ReadonlyMap<string, Numbering>, styles: ParagraphStyles) {
+  const properties = childOf(paragraph, 'w:pPr')
+  const style = valOf(properties, 'w:pStyle')
+  const name = styles.nameOf(style)
+  const said = [properties, ...styles.chain(style).map((one) => childOf(one, 'w:pPr'))].map((one) => childOf(one, 'w:numPr'))
+  const id = said.map((one) => valOf(one, 'w:numId')).find((value) => value !== undefined) ?? ''
+  const numbering = numberings.get(id)
+  const named = [...(numbering?.levels ?? [])].find(([, level]) => style && level.style === style)?.[0]
+  const given = Number(said.map((one) => valOf(one, 'w:ilvl')).find((value) => value !== undefined) ?? named ?? 0)
+  const depth = given > 0 ? Math.min(DEEPEST, Math.trunc(given)) : 0
+  return { id, numbering, depth, name, isHeading: /^heading [1-6]$/i.test(name) }
 }
 
 const previousOf = (node: Xml): unknown => {
@@ -127,10 +140,19 @@ const previousOf = (node: Xml): unknown => {
   return before
 }
 
-/** Only where all of it is in figures: letters of chapters would have to be worked out. */
-function headingLabel({ levels }: Numbering, depth: number, count: readonly number[]): string {
+/** People refer to "2.1" and "§ 3", and no list here counts so. */
+function isClause({ levels }: Numbering, depth: number): boolean {
+  const level = levels.get(depth)
+  return level?.isCounted === true && /%\d.*%\d|[\p{L}§]/u.test(level.text)
+}
+
+function labelOf({ levels }: Numbering, depth: number, count: readonly number[]): string {
   const own = levels.get(depth)
   if (!own?.isCounted) return ''
-  const isInFigures = [...own.text.matchAll(/%(\d)/g)].every(([, level]) => /^decimal/.test(levels.get(Number(level) - 1)?.format ?? ''))
-  return isInFigures ? own.text.replace(/%(\d)/g, (_, level) => String(count[Number(level) - 1] ?? 1)).trim() : ''
+  const parts = own.text.split(/%(\d)/).map((part, at) => {
+    if (at % 2 === 0) return part
+    const level = Number(part) - 1
+    return writtenNumber(count[level] ?? 1, own.isLegal ? 'decimal' : (levels.get(level)?.format ?? 'decimal'))
+  })
+  return parts.every((part, at) => part || at % 2 === 0) ? parts.join('').trim() : ''
 }

@@ -67,8 +67,10 @@ export function parseDocxPageSetup(parts: WordParts): DocPageSetup | undefined {
   const paper = /<w:pgSz\b[^>]*>/.exec(section)?.[0] ?? ''
   const edges = /<w:pgMar\b[^>]*>/.exec(section)?.[0] ?? ''
   const width = numberIn(paper, 'w:w') ?? 0
-  const isWide = attribute(paper, 'w:orient') === 'landscape'
-  const short = isWide ? (numberIn(paper, 'w:h') ?? width) : width
+  const height = numberIn(paper, 'w:h') ?? 0
+  // Not every program says it in words as well.
+  const isWide = width && height ? width > height : attribute(paper, 'w:orient') === 'landscape'
+  const short = isWide ? height || width : width
   const isA4 = short > 0 && Math.abs(short - paperTwips.a4.width) < Math.abs(short - paperTwips.letter.width)
   const margin = (side: string) => Math.round(((numberIn(edges, `w:${side}`) ?? 1440) / 1440) * 100) / 100
   const header = runningLine(parts, main, 'header')

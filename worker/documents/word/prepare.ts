@@ -5,8 +5,9 @@ import { PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
 import type { Losses } from '../losses.ts'
 import { all, at, childOf, childrenOf, first, numberOf, type OfficeParts, textOf, type Xml } from '../package.ts'
 import { addedParagraphs } from './added.ts'
+import { changeIn, type PlacedPicture, turnedWidth } from './changedPictures.ts'
 import { commentsOf, countComments, type WordComment } from './comments.ts'
-import { Drawings, type Drawn, markOf } from './drawings.ts'
+import { Drawings, type Drawn, lengthIn, markOf } from './drawings.ts'
 import { equationText } from './equations.ts'
 import { leaveOutHidden } from './hidden.ts'
 import { listNumbers } from './numbers.ts'
@@ -33,6 +34,8 @@ export interface PreparedWord {
   comments: readonly WordComment[]
   /** What Word had drawn, by the number of their mark in the text. */
   drawn: readonly Drawn[]
+  /** In their order. */
+  pictures: readonly PlacedPicture[]
 }
 
 export const lookName = (index: number): string => `zvLook${index}`
@@ -133,6 +136,19 @@ const holdsContent = (node: Xml | undefined) => ['w:t', 'v:imagedata', 'v:textpa
 /** The converter reads words in drawings only in their older form, which has none of these around them. */
 const WRAPPERS = ['wp:inline', 'wp:anchor', 'a:graphic', 'a:graphicData', 'wps:wsp', 'wps:txbx', 'wpg:wgp', 'wpg:grpSp', 'wpc:wpc']
 
+/** The picture that a frame holds and nothing else. */
+const pictureIn = (frame: Xml | undefined) =>
+  at(frame, 'a:graphic', 'a:graphicData', 'pic:pic', 'pic:blipFill', 'a:blip')?.attribs['r:embed']
+
+/** Down to the words: a picture among them needs its own. */
+function unwrapWords(node: Xml): void {
+  for (const child of childrenOf(node)) {
+    if (child.name === 'w:txbxContent') continue
+    unwrapWords(child)
+    if (WRAPPERS.includes(child.name)) child.name = 'w:smartTag'
+  }
+}
+
 const OLD_SHAPES = ['v:shape', 'v:rect', 'v:roundrect', 'v:oval', 'v:line']
 /** More words than a page shows are there for their look, as the faint letters behind a title. */
 const MOST_SHOWN_WORDS = 2000
@@ -209,6 +225,7 @@ class Preparation {
     if (name === 'w:r') this.#mark(node, around)
     if (name === 'w:delText') node.name = 'w:t'
     if (name === 'w:tbl') this.columns.push(childrenOf(childOf(node, 'w:tblGrid')).map((column) => (numberOf(column, 'w:w') ?? 0) / TWIPS))
+    if (name === 'w:tr') fillRow(node)
     if (name === 'w:tc') this.#readShade(node)
     // Rows and paragraphs that are to go stay until somebody accepts it.
     if (name === 'w:trPr') remove(node, 'w:del')
@@ -234,8 +251,10 @@ class Preparation {
     if (name === 'w:drawing') this.#openDrawing(node)
     if (name === 'w:cols' && Math.max(Number(attribs['w:num']) || 1, childrenOf(node).length) > 1) this.losses.add('column layout')
     if (name === 'w:pict' && !holdsContent(node)) this.#readOldShapes(node)
+    // The converter would put a picture of the older form behind its paragraph.
+    if (name === 'w:pict' && first(node, 'v:imagedata') && !first(node, 'w:txbxContent')) node.name = 'w:smartTag'
     const next = name === 'w:p' ? { ...around, base: this.#styleParagraph(node), chosen: this.#chosenFor(node) } : around
-    const change = /^w:(?:ins|del|moveTo|moveFrom)$/.test(name) && attribs['w:author'] !== undefined ? changeOf(node) : undefined
+    const change = isChange(node) ? changeOf(node) : undefined
     if (change) node.name = 'w:ins'
     for (const child of childrenOf(node)) this.visit(child, change ? { ...next, change } : next)
   }
@@ -301,6 +320,11 @@ class Preparation {
       add(properties, element('w:highlight', { 'w:val': highlightName(ground) }))
     }
     const inherited = [...this.styles.chain(style), ...base].map((one) => childOf(one, 'w:rPr'))
+    const struckTwice = [properties, ...inherited].map((one) => childOf(one, 'w:dstrike')).find((one) => one)
+    if (struckTwice && !/^(?:0|false|off)$/.test(struckTwice.attribs['w:val'] ?? '')) {
+      remove(properties, 'w:strike')
+      add(properties, element('w:strike', {}))
+    }
     // The converter takes these from the words alone, not from their style.
     for (const name of ['w:b', 'w:i', 'w:u', 'w:strike', 'w:vertAlign']) {
       const said = [properties, ...inherited].map((one) => childOf(one, name)).find((one) => one)
@@ -344,7 +368,9 @@ class Preparation {
   /** Of alternatives, the older one unless it is empty. */
   #choose(node: Xml): void {
     const [newer, older] = [childOf(node, 'mc:Choice'), childOf(node, 'mc:Fallback')]
-    const chosen = holdsContent(older) || !newer ? older : newer
+    // Where it is one picture, it has its size and its name only there.
+    const isPicture = !!pictureIn(childOf(childOf(newer, 'w:drawing'), 'wp:inline', 'wp:anchor'))
+    const chosen = !newer || (holdsContent(older) && !isPicture) ? older : newer
     if (chosen) chosen.name = 'mc:Fallback'
     node.children = chosen ? [chosen as never] : []
   }
@@ -352,10 +378,8 @@ class Preparation {
   #openDrawing(node: Xml): void {
     const holdsWords = first(node, 'w:txbxContent')
     if (holdsWords) {
-      // The sizes of pictures are counted, and this is none.
-      for (const size of first(node, 'a:blip') ? [] : all(node, 'wp:extent')) size.name = 'wp:size'
       node.name = 'w:pict'
-      for (const wrapper of WRAPPERS.flatMap((name) => all(node, name))) wrapper.name = 'w:smartTag'
+      unwrapWords(node)
       return
     }
     if (first(node, 'a:blip')) return
@@ -380,9 +404,41 @@ class Preparation {
   }
 }
 
+/** A row may begin further in: the converter would put its cells below the columns before theirs. */
+function fillRow(row: Xml): void {
+  const properties = childOf(row, 'w:trPr')
+  const columns = Number(valOf(properties, 'w:gridBefore'))
+  if (!properties || !(columns > 0 && columns < 64)) return
+  const span = element('w:tcPr', {}, [element('w:gridSpan', { 'w:val': String(columns) })])
+  row.children.splice(row.children.indexOf(properties as never) + 1, 0, element('w:tc', {}, [span, element('w:p', {})]) as never)
+}
+
+/** The suggestion to add or take away all words of a paragraph: its number comes and goes with them. */
+function changeOfAll(paragraph: Xml): Xml | undefined {
+  const [one, ...others] = childrenOf(paragraph).filter((child) => textOf(child))
+  return one && isChange(one) && others.every(({ name }) => name === one.name) ? one : undefined
+}
+
+const isChange = ({ name, attribs }: Xml) => /^w:(?:ins|del|moveTo|moveFrom)$/.test(name) && attribs['w:author'] !== undefined
 function changeOf({ name, attribs }: Xml): Look['change'] {
   const kind = name === 'w:del' || name === 'w:moveFrom' ? 'del' : 'ins'
   return { kind, author: attribs['w:author'] || 'Unknown', time: Date.parse(attribs['w:date'] ?? '') || 0 }
+}
+
+/** The converter leaves out how wide they are, and at which side those stand that float beside the words. */
+function picturesIn(node: Xml, style = ''): PlacedPicture[] {
+  const named = (side: string | undefined) => (side === 'center' || side === 'right' ? { side } : {})
+  if (node.name === 'v:imagedata' && node.attribs['r:id'] !== undefined) {
+    const side = /mso-position-horizontal:\s*(\w+)/.exec(style)?.[1]
+    return [{ width: lengthIn(style, 'width'), ...named(side) }]
+  }
+  if (pictureIn(node)) {
+    const side = textOf(at(node, 'wp:positionH', 'wp:align')).trim()
+    const change = changeIn(node)
+    return [{ width: Math.round(turnedWidth(node, change) / 9525), ...named(side), ...(change && { change }) }]
+  }
+  const own = node.name.startsWith('v:') ? (node.attribs.style ?? style) : style
+  return childrenOf(node).flatMap((child) => picturesIn(child, own))
 }
 
 // ── contents ─────────────────────────────────────────────────────────────────
@@ -476,26 +532,29 @@ export function prepareWord(parts: OfficeParts, main: string, losses: Losses): P
     const isChanged = [/notes/.test(name) && forgetMissing(parts, name, part, losses), hide(part)].includes(true)
     if (isChanged) notes[name] = DomUtils.getOuterHTML(part, { xmlMode: true })
   }
-  const comments = commentsOf(parts, root)
-  // Drawn by hand, they have no words.
-  losses.add('comment', Math.max(0, countComments(parts) - comments.length))
   const added = addedParagraphs(root, losses)
   const preparation = new Preparation(styles, losses, new Drawings(parts, main))
   readContents(root, preparation)
   const numbers = listNumbers(parts, root, styles)
-  for (const [heading, label] of numbers.headings) {
-    const words = element('w:r', {}, run(`${label} `))
-    heading.children.splice(
-      childrenOf(heading)[0]?.name === 'w:pPr' ? heading.children.indexOf(childrenOf(heading)[0] as never) + 1 : 0,
-      0,
-      words as never,
-    )
+  for (const [paragraph, label] of numbers.labels) {
+    const properties = childOf(paragraph, 'w:pPr')
+    const holder = changeOfAll(paragraph) ?? paragraph
+    const place = properties ? holder.children.indexOf(properties as never) + 1 : 0
+    holder.children.splice(place, 0, element('w:r', {}, run(`${label} `)) as never)
+    // Its number has become words: a list would count it again.
+    remove(properties, 'w:numPr')
+    if (properties) add(properties, element('w:numPr', {}, [element('w:ilvl', { 'w:val': '0' }), element('w:numId', { 'w:val': '0' })]))
   }
+  // With the numbers among the words that they are about.
+  const comments = commentsOf(parts, root)
+  // Drawn by hand, they have no words.
+  losses.add('comment', Math.max(0, countComments(parts) - comments.length))
   if (root) preparation.visit(root, { base: [] })
   // After their words, which may begin with the box of a task.
   for (const node of all(root, 'w:p')) {
     const properties = childOf(node, 'w:pPr')
-    const isMeant = numbers.listed.has(node) || /^table heading/i.test(styles.nameOf(valOf(properties, 'w:pStyle')))
+    const isItem = numbers.listed.has(node)
+    const isMeant = isItem || /^(?:table heading|list continue|(?:intense )?quote)/i.test(styles.nameOf(valOf(properties, 'w:pStyle')))
     const side = isMeant ? SIDES[valOf(properties, 'w:jc') ?? ''] : undefined
     const lineHeight = preparation.lineHeights.get(node)
     const number = numbers.items.get(node)
@@ -508,10 +567,13 @@ export function prepareWord(parts: OfficeParts, main: string, losses: Losses): P
       ...(depth > 0 && { depth }),
       ...(number && { number }),
     }
-    if (Object.keys(look).length) add(node, element('w:r', {}, run(markOf(preparation.drawn.push({ paragraph: look }) - 1))))
+    // An item without words is told apart from a list that begins further in.
+    if (Object.keys(look).length || (isItem && !textOf(node)))
+      add(node, element('w:r', {}, run(markOf(preparation.drawn.push({ paragraph: look }) - 1))))
   }
   losses.add('page colour', /^[\da-f]{6}$/i.test(childOf(root, 'w:background')?.attribs['w:color'] ?? '') ? 1 : 0)
   countNumberings(parts, root, losses)
   const { looks, columns, shades, drawn } = preparation
-  return { xml: root ? DomUtils.getOuterHTML(root, { xmlMode: true }) : '', notes, looks, columns, shades, comments, drawn }
+  const pictures = root ? picturesIn(root) : []
+  return { xml: root ? DomUtils.getOuterHTML(root, { xmlMode: true }) : '', notes, looks, columns, shades, comments, drawn, pictures }
 }

@@ -4,6 +4,7 @@ import type { DocPageSetup } from '../../../shared/writing/pageSetup.ts'
 import { Losses } from '../losses.ts'
 import { all, first, type OfficeParts, openParts } from '../package.ts'
 import { packAgain, Refusal, refuseOle } from '../unpack.ts'
+import { withChanges } from './changedPictures.ts'
 import type { WordComment } from './comments.ts'
 import { parseDocxPageSetup, runningText } from './pageSetup.ts'
 import { lookName, prepareWord, SIDES } from './prepare.ts'
@@ -28,7 +29,7 @@ interface WordNode {
 }
 
 /** Styles that become more than a paragraph. */
-const MEANT = /^(?:(?:intense )?quote|code|horizontal line|table heading|list|footnote|endnote|annotation|heading)/i
+const MEANT = /^(?:(?:intense )?quote|code|horizontal line|table heading|list continue|footnote|endnote|annotation|heading)/i
 
 /** The converter maps names of styles only, so an aligned paragraph gets a name of its own. */
 function nameAlignments(node: WordNode): WordNode {
@@ -80,13 +81,6 @@ function readPage(parts: Readonly<Record<string, Uint8Array>>): DocPageSetup | u
   }
 }
 
-/** The converter leaves them out. Where they do not answer to its pictures one by one, nothing is known. */
-function pictureWidths(xml: string, html: string): number[] {
-  const found = [...xml.matchAll(/<wp:extent\b[^>]*\scx="(\d+)"/g)]
-  const widths = found.map((match) => Math.round(Number(match[1]) / 9525))
-  return widths.length === html.match(/<img\b/g)?.length && widths.every((width) => width > 0) ? widths : []
-}
-
 /** A document here has one line at the head and one at the foot, of words alone. */
 function countRunningLosses(parts: OfficeParts, page: DocPageSetup | undefined, losses: Losses): void {
   const kept = [page?.header?.text, page?.footer?.text].map((text) => plain(text ?? ''))
@@ -100,6 +94,18 @@ function countRunningLosses(parts: OfficeParts, page: DocPageSetup | undefined, 
     if (/\p{L}{2}/u.test(text) && !isKept) losses.add('further header or footer')
   }
 }
+/** Twips. */
+const ALIKE = 300
+/** All pages are alike here, and as large as one of two papers. */
+function countOtherPages(xml: string, { size, orientation }: DocPageSetup, losses: Losses): void {
+  const { width, height } = paperTwips[size]
+  const kept = orientation === 'landscape' ? [height, width] : [width, height]
+  const papers = new Set(
+    xml.match(/<w:pgSz\b[^>]*>/g)?.map((tag) => ['w', 'h'].map((side) => new RegExp(`w:${side}="(\\d+)"`).exec(tag)?.[1]).join()),
+  )
+  const isOther = (paper: string) => paper.split(',').some((length, at) => !!length && Math.abs(Number(length) - (kept[at] ?? 0)) > ALIKE)
+  losses.add('page size or direction', [...papers].filter(isOther).length)
+}
 const plain = (text: string) => text.replace(/\s+/g, '')
 
 export async function readWord(bytes: Uint8Array, { takesComments = false } = {}): Promise<ReadWord> {
@@ -108,7 +114,7 @@ export async function readWord(bytes: Uint8Array, { takesComments = false } = {}
   const main = parts.names.find((name) => /^word\/document\d*\.xml$/i.test(name))
   if (!main) throw new Refusal('it is no Word document')
   const losses = new Losses()
-  const { xml, notes, looks, columns, shades, comments, drawn } = prepareWord(parts, main, losses)
+  const { xml, notes, looks, columns, shades, comments, drawn, pictures } = prepareWord(parts, main, losses)
   if (!takesComments) losses.add('comment', comments.length)
   const rewritten = Object.entries({ ...notes, [main]: xml }).map(([name, text]) => [name, new TextEncoder().encode(text)] as const)
   const prepared = packAgain({ ...parts.all, ...Object.fromEntries(rewritten) })
@@ -128,8 +134,9 @@ export async function readWord(bytes: Uint8Array, { takesComments = false } = {}
   )
   const page = readPage({ ...parts.all, ...Object.fromEntries(rewritten.filter(([name]) => name !== main)) })
   countRunningLosses(parts, page, losses)
+  if (page) countOtherPages(xml, page, losses)
   const room = page && roomOf(page)
-  const html = restoreMarkup(value, { pictures: pictureWidths(xml, value), drawn, looks, columns, shades, ...(room && { room }) })
+  const html = restoreMarkup(await withChanges(value, pictures), { pictures, drawn, looks, columns, shades, ...(room && { room }) })
   const notKept = losses.text()
   return { html, ...(page && { page }), ...(notKept && { notKept }), ...(takesComments && comments.length > 0 && { comments }) }
 }

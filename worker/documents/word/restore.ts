@@ -1,11 +1,11 @@
 // What the converter of Word files gives, in the form that the editor reads: check boxes, footnotes, head cells, alignment.
 import { escapeHtml } from '../../../shared/printing/escapeHtml.ts'
+import type { PlacedPicture } from './changedPictures.ts'
 import { type DiagramEntry, type Drawn, type ParagraphLook, replaceMarks } from './drawings.ts'
 import { type Look, lookName } from './prepare.ts'
 import { childrenOf, type Element, elementsOf, HIGHLIGHT_NAMES, highlightColor, isElement, type Node, parseMarkup, textOf } from './tree.ts'
 
 const EMPTY: ReadonlySet<string> = new Set(['br', 'hr', 'img', 'input'])
-const PICTURES = /^\s*(?:<img\b[^>]*>\s*)+$/
 const BLOCKS: ReadonlySet<string> = new Set(['p', 'ul', 'ol', 'table', 'blockquote', 'pre'])
 export const ALIGNED = ['center', 'right', 'justify'] as const
 
@@ -17,7 +17,9 @@ function notesIn(nodes: readonly Node[]): ReadonlyMap<string, string> {
       if (/^(?:foot|end)note-/.test(item.attribs.id ?? ''))
         notes.set(
           `#${item.attribs.id}`,
-          textOf(item)
+          childrenOf(item)
+            .map((part) => textOf(part).trim())
+            .join(' ')
             .replace(/\s*↑\s*$/, '')
             .trim(),
         )
@@ -94,8 +96,8 @@ function takeContinued(list: Element): Node[] {
 }
 
 interface LostMarkup {
-  /** Widths in their order, in pixels. */
-  pictures: readonly number[]
+  /** In their order. */
+  pictures: readonly PlacedPicture[]
   /** What the converter does not know, by the marks in the text. */
   drawn: readonly Drawn[]
   looks: readonly Look[]
@@ -109,7 +111,8 @@ interface LostMarkup {
 
 export function restoreMarkup(html: string, { pictures, drawn, looks, columns, shades, room }: LostMarkup): string {
   const nodes = parseMarkup(html)
-  const width = pictures.values()
+  // Where they do not answer to those of the converter one by one, nothing is known.
+  const places = (html.match(/<img\b/g)?.length === pictures.length ? pictures : []).values()
   const hasAllTables = (html.match(/<table/g)?.length ?? 0) === columns.length
   const grids = columns.values()
   const hasAllCells = (html.match(/<t[dh]\b/g)?.length ?? 0) === shades.length
@@ -191,7 +194,7 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
     const inside = () => writeAll(childrenOf(node))
     // Before what is inside, which may be a table too.
     const ground = (name === 'td' || name === 'th') && hasAllCells ? grounds.next().value : ''
-    const shown = name === 'img' ? width.next().value : undefined
+    const shown = name === 'img' ? places.next().value : undefined
     if (name === 'input') return boxes.has(node) ? '' : 'checked' in attribs ? '☒' : '☐'
     if (name === 'img' && !attribs.src) return ''
     if (name === 'ol' && elementsOf(node).some(({ attribs: own }) => notes.has(`#${own.id}`))) return ''
@@ -207,6 +210,15 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
     }
     if (name === 'ul' && elementsOf(node).length && elementsOf(node).every(isTask))
       return taskList(elementsOf(node).map((item) => readTask(item)))
+    if (name === 'ul' || name === 'ol') {
+      // One that begins further in: the converter puts it into an item without words.
+      const [first] = elementsOf(node)
+      const inner = first ? childrenOf(first) : []
+      if (inner.length && inner.every((child) => isElement(child) && (child.name === 'ul' || child.name === 'ol'))) {
+        node.children = node.children.filter((child) => child !== first)
+        return writeAll(inner) + (elementsOf(node).length ? write(node) : '')
+      }
+    }
     if (name === 'ol' && !elementsOf(node).some(isTask)) return numberedList(node)
     if (name === 'pre') return `<pre><code>${childrenOf(node).map(codeText).join('')}</code></pre>`
     if (name === 'td' && elementsOf(node).some(({ attribs: own }) => own.class === 'head')) return cell('th', node, inside(), ground)
@@ -218,9 +230,7 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
       const lists = waiting.join('')
       waiting = before
       const own = lookHere()
-      // Pictures are blocks of a document: the paragraph would stay above them, empty.
-      if (PICTURES.test(words)) return words + lists
-      return lists ? `${words.trim() && `${openParagraph(own)}${words}</p>`}${lists}` : element(node, words, shown, own)
+      return lists && !words.trim() ? lists : besidePictures(words, sideOf(node, own), (part) => element(node, part, own)) + lists
     }
     if (name === 'li') {
       const children = childrenOf(node)
@@ -228,8 +238,13 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
       const words = writeAll(children.slice(0, end < 0 ? children.length : end))
       const { number, ...own } = lookHere()
       if (number) numbers.set(node, number)
-      const first = Object.keys(own).length ? `${openParagraph(own)}${words}</p>` : words
-      return `<li>${first}${end < 0 ? '' : writeAll(children.slice(end))}</li>`
+      const first = besidePictures(words, own.side, (part) =>
+        part !== words || Object.keys(own).length ? `${openParagraph(own)}${part}</p>` : part,
+      )
+      const more = end < 0 ? '' : writeAll(children.slice(end))
+      // An item begins with a paragraph: the editor would put what stands there instead behind the list.
+      const isOpen = first ? first.startsWith('<img ') : /^<(?:[uo]l|img|table)\b/.test(more)
+      return `<li>${isOpen ? '<p></p>' : ''}${first}${more}</li>`
     }
     const look = lookOfSpan(node, looks)
     if (look) {
@@ -239,7 +254,9 @@ export function restoreMarkup(html: string, { pictures, drawn, looks, columns, s
     if (name === 'table' && hasAllTables) sizeColumns(node, grids.next().value ?? [], room)
     if (name === 'table') return `<table${elementsOf(node)[0]?.name === 'thead' ? ' data-header-repeat="true"' : ''}>${inside()}</table>`
     const words = EMPTY.has(name) ? '' : inside()
-    return element(node, words, shown, /^h[1-6]$/.test(name) ? lookHere() : {})
+    if (!/^h[1-6]$/.test(name)) return element(node, words, shown)
+    const own = lookHere()
+    return besidePictures(words, sideOf(node, own), (part) => element(node, part, own))
   }
   const text = writeAll(nodes)
   return text + waiting.join('')
@@ -252,11 +269,39 @@ const openParagraph = (look: ParagraphLook): string => {
   return `<p${style && ` style="${style}"`}${look.added ? ' data-added=""' : ''}>`
 }
 
-function element(node: Element, inside: string, width: number | undefined, own: ParagraphLook = {}): string {
+const sideOf = ({ attribs }: Element, { side }: ParagraphLook) => side ?? ALIGNED.find((one) => attribs.class === one)
+
+/** Pictures are blocks of a document: what stands before and behind one is a paragraph of its own, and all keep their side. */
+function besidePictures(markup: string, side: string | undefined, write: (words: string) => string): string {
+  if (!markup.includes('<img ')) return write(markup)
+  const parts = ['']
+  const open: string[] = []
+  const add = (piece: string) => parts.push(`${parts.pop()}${piece}`)
+  for (const piece of markup.split(/(<[^>]*>)/)) {
+    if (piece.startsWith('<img ')) {
+      add(
+        open
+          .map((tag) => `</${/\w+/.exec(tag)?.[0]}>`)
+          .toReversed()
+          .join(''),
+      )
+      const isPlaced = !side || side === 'justify' || piece.includes(' style=')
+      parts.push(isPlaced ? piece : `${piece.slice(0, -1)} style="text-align: ${side}">`, open.join(''))
+      continue
+    }
+    add(piece)
+    if (piece.startsWith('</')) open.pop()
+    else if (piece.startsWith('<') && piece !== '<br>') open.push(piece)
+  }
+  const isWord = (part: string) => /\S/.test(part.replace(/<(?!sup data-footnote)[^>]*>/g, ''))
+  return parts.map((part, at) => (at % 2 ? part : isWord(part) ? write(part.replace(/^(?:\s|<br>)+|(?:\s|<br>)+$/g, '')) : '')).join('')
+}
+
+function element(node: Element, inside: string, own: ParagraphLook & Partial<PlacedPicture> = {}): string {
   const { name, attribs } = node
   const { style: side, ...look } = lookOf(node)
   const style = [side, rulesOf(own)].filter(Boolean).join('; ')
-  const kept = { href: attribs.href, src: attribs.src, alt: attribs.alt, width: width && String(width), ...look, style }
+  const kept = { href: attribs.href, src: attribs.src, alt: attribs.alt, width: own.width && String(own.width), ...look, style }
   const written = Object.entries(kept).map(([key, value]) => (value ? ` ${key}="${escapeHtml(value)}"` : ''))
   return `<${name}${written.join('')}${own.added ? ' data-added=""' : ''}>${EMPTY.has(name) ? '' : `${inside}</${name}>`}`
 }

@@ -18,7 +18,8 @@ test.each([
   '<ul data-type="taskList"><li data-type="taskItem" data-checked="true"><p>done</p></li><li data-type="taskItem" data-checked="false"><p>open</p></li></ul>',
   '<ul data-type="taskList"><li data-type="taskItem" data-checked="true"><p>a</p><p>and more</p><ul data-type="taskList"><li data-type="taskItem" data-checked="false"><p>inner</p><p>too</p></li></ul></li><li data-type="taskItem" data-checked="false"><p>b</p></li></ul><ul><li>c</li></ul>',
   '<ol start="1987"><li>a</li><li>b</li></ol><pre><code>x</code></pre><ol start="1989"><li>c<ol start="4"><li>d</li></ol></li></ol><ol><li>anew</li></ol>',
-  '<ol><li><p style="text-align: justify">clause</p></li><li><p style="text-align: right">two</p></li></ol>',
+  '<ol><li><p style="text-align: justify">clause</p></li><li><p style="text-align: right">two</p><p style="text-align: center">more</p></li></ol>',
+  '<blockquote><p style="text-align: center">Clay</p></blockquote><ol><li><p></p><ol><li>inner</li></ol></li><li>next</li></ol>',
   '<table><tr><th><p style="text-align: right">Cost</p></th></tr></table>',
   '<blockquote><p>Clay remembers.</p><p>Always.</p></blockquote><pre><code>const a = 1\n  if (a &lt; 2) go()\n\nend</code></pre><hr><p>After</p>',
   '<p>Said<sup data-footnote="By the &quot;baker&quot;"></sup> and <a href="https://example.org/?a=1&amp;b=2">linked</a></p>',
@@ -142,6 +143,135 @@ test('numbers go on behind other paragraphs, and headings keep theirs as words',
   )
 })
 
+test('clauses keep the numbers that people refer to, and a list may begin further in', async () => {
+  const parts = unzipSync(
+    await write(['Rent', 'Flat', 'Key', 'Due', 'Term', 'between', 'inner'].map((words) => `<p>${words}</p>`).join('')),
+  )
+  const edit = (name: string, from: RegExp, to: (text: string) => string) => ({
+    [name]: strToU8(strFromU8(parts[name] ?? new Uint8Array()).replace(from, to)),
+  })
+  const levels = [
+    ['decimal', '§ %1'],
+    ['decimal', '%1.%2'],
+    ['lowerLetter', '(%3)'],
+  ].map(([format, text], at) => `<w:lvl w:ilvl="${at}"><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/></w:lvl>`)
+  const plain = '<w:lvl w:ilvl="1"><w:numFmt w:val="decimal"/><w:lvlText w:val="%2."/></w:lvl>'
+  const lists = [levels.join(''), plain].map((own, at) => `<w:abstractNum w:abstractNumId="${70 + at}">${own}</w:abstractNum>`)
+  const uses = [70, 71].map((id) => `<w:num w:numId="${id}"><w:abstractNumId w:val="${id}"/></w:num>`)
+  const depths: Readonly<Record<string, [number, number]>> = {
+    Rent: [70, 0],
+    Flat: [70, 1],
+    Key: [70, 2],
+    Due: [70, 1],
+    Term: [70, 0],
+    inner: [71, 1],
+  }
+  const file = zipSync({
+    ...parts,
+    ...edit('word/numbering.xml', /<\/w:numbering>/, (end) => `${lists.join('')}${uses.join('')}${end}`),
+    ...edit('word/document.xml', /<w:p>(?=<w:r><w:t[^>]*>(\w+))/g, (...[, words]: string[]) => {
+      const [id, depth] = depths[words ?? ''] ?? []
+      return id ? `<w:p><w:pPr><w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${id}"/></w:numPr><w:jc w:val="both"/></w:pPr>` : '<w:p>'
+    }),
+  })
+  const clauses = ['§ 1 Rent', '1.1 Flat', '(a) Key', '1.2 Due', '§ 2 Term'].map((text) => `<p style="text-align: justify">${text}</p>`)
+  const inner = '<ol><li><p style="text-align: justify">inner</p></li></ol>'
+  const { html, notKept } = await readWord(file)
+  expect([html, notKept]).toEqual([`${clauses.join('')}<p>between</p>${inner}`, undefined])
+})
+
+test('pictures stand at the side of their paragraph, as do the words around them', async () => {
+  const png = await sharp({ create: { width: 40, height: 20, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer()
+  const src = `data:image/png;base64,${png.toString('base64')}`
+  const picture = `<img src="${src}" alt="Red" width="40">`
+  const placed = (side: string) => `<img src="${src}" alt="Red" width="40" style="text-align: ${side}">`
+  const centred = (words: string) => `<p style="text-align: center">${words}</p>`
+  expect(await there(placed('right'))).toBe(placed('right'))
+  expect(await there(centred(`<strong>Press ${picture} now</strong>`))).toBe(
+    `${centred('<strong>Press </strong>')}${placed('center')}${centred('<strong> now</strong>')}`,
+  )
+  expect(await there(`<ul><li>one<br>${picture}</li></ul>`)).toBe(`<ul><li><p>one</p>${picture}</li></ul>`)
+  const floating = unzipSync(await write(picture))
+  const xml = strFromU8(floating['word/document.xml'] ?? new Uint8Array()).replace(
+    /<wp:inline([^>]*)>([\s\S]*?)<\/wp:inline>/,
+    '<wp:anchor$1><wp:positionH relativeFrom="column"><wp:align>right</wp:align></wp:positionH>$2</wp:anchor>',
+  )
+  expect((await readWord(zipSync({ ...floating, 'word/document.xml': strToU8(xml) }))).html).toBe(placed('right'))
+  // Both forms of one picture, and one that has only the older.
+  const [drawing = '', id = ''] = /<w:drawing>[\s\S]*<\/w:drawing>/.exec(xml)?.[0].match(/^[\s\S]*r:embed="([^"]+)"[\s\S]*$/) ?? []
+  const old = (style: string) => `<w:pict><v:shape style="${style}"><v:imagedata r:id="${id}"/></v:shape></w:pict>`
+  const both = `<mc:AlternateContent><mc:Choice>${drawing}</mc:Choice><mc:Fallback>${old('')}</mc:Fallback></mc:AlternateContent>`
+  const older = xml.replace(drawing, both).replace(/<\/w:p>/, `</w:p><w:p><w:r>${old('width:30pt')}</w:r></w:p>`)
+  const { html } = await readWord(zipSync({ ...floating, 'word/document.xml': strToU8(older) }))
+  expect(html).toBe(`${placed('right')}<img src="${src}" width="40">`)
+  // In a box with words.
+  const words = `<w:txbxContent><w:p><w:r>${drawing}</w:r></w:p><w:p><w:r><w:t>Below</w:t></w:r></w:p></w:txbxContent>`
+  const shape = `<a:graphic><a:graphicData><wps:wsp><wps:txbx>${words}</wps:txbx></wps:wsp></a:graphicData></a:graphic>`
+  const boxed = xml.replace(drawing, `<w:drawing><wp:inline><wp:extent cx="9" cy="9"/>${shape}</wp:inline></w:drawing>`)
+  const read = await readWord(zipSync({ ...floating, 'word/document.xml': strToU8(boxed) }))
+  expect(read.html).toContain(`${placed('right')}<p>Below</p>`)
+})
+
+test('a picture that was cut and turned is shown as it was seen', async () => {
+  const half = { create: { width: 20, height: 20, channels: 3 as const, background: 'blue' } }
+  const png = await sharp({ create: { ...half.create, width: 40, background: 'red' } })
+    .composite([{ input: await sharp(half).png().toBuffer(), left: 20, top: 0 }])
+    .png()
+    .toBuffer()
+  const parts = unzipSync(await write(`<img src="data:image/png;base64,${png.toString('base64')}" alt="" width="40">`))
+  const xml = strFromU8(parts['word/document.xml'] ?? new Uint8Array())
+  const shown = async (cut: string, turn: string) => {
+    const changed = xml.replace(/<a:srcRect[^>]*>/, `<a:srcRect ${cut}/>`).replace(/<a:xfrm[^>]*>/, `<a:xfrm ${turn}>`)
+    const { html } = await readWord(zipSync({ ...parts, 'word/document.xml': strToU8(changed) }))
+    const [, data = '', width] = /base64,([^"]+)".* width="(\d+)"/.exec(html) ?? []
+    const { data: pixels, info } = await sharp(Buffer.from(data, 'base64')).removeAlpha().raw().toBuffer({ resolveWithObject: true })
+    return [info.width, info.height, width, pixels[0] ? 'red' : 'blue']
+  }
+  expect(await shown('', '')).toEqual([40, 20, '40', 'red'])
+  expect(await shown('l="50000"', '')).toEqual([20, 20, '40', 'blue'])
+  expect(await shown('', 'rot="16200000"')).toEqual([20, 40, '20', 'blue'])
+  expect(await shown('', 'flipH="1" rot="5400000"')).toEqual([20, 40, '20', 'blue'])
+})
+
+test('pages of another size or direction are told, and a wide page needs no word for it', async () => {
+  const parts = unzipSync(await write('<p>a</p>'))
+  const withPaper = async (paper: string, more = '') => {
+    const xml = strFromU8(parts['word/document.xml'] ?? new Uint8Array()).replace(/<w:pgSz[^>]*>/, `<w:pgSz ${paper}/>`)
+    const sections = xml.replace('<w:p>', `${more}<w:p>`)
+    const { page, notKept } = await readWord(zipSync({ ...parts, 'word/document.xml': strToU8(sections) }))
+    return [page?.size, page?.orientation, notKept]
+  }
+  expect(await withPaper('w:w="16838" w:h="11906"')).toEqual(['a4', 'landscape', undefined])
+  expect(await withPaper('w:w="8391" w:h="11906"')).toEqual(['a4', 'portrait', '1 page size or direction'])
+  const upright = '<w:p><w:pPr><w:sectPr><w:pgSz w:w="11906" w:h="16838"/></w:sectPr></w:pPr></w:p>'
+  expect(await withPaper('w:w="16838" w:h="11906" w:orient="landscape"', upright)).toEqual(['a4', 'portrait', '1 page size or direction'])
+})
+
+test('cells of a row that begins further in stay below their columns', async () => {
+  const rows = [['a', 'b', 'c'], ['d']].map((cells) => `<tr>${cells.map((words) => `<td><p>${words}</p></td>`).join('')}</tr>`)
+  const parts = unzipSync(await write(`<table>${rows.join('')}</table>`))
+  const xml = strFromU8(parts['word/document.xml'] ?? new Uint8Array())
+  const at = xml.lastIndexOf('<w:trPr>') + '<w:trPr>'.length
+  const later = `${xml.slice(0, at)}<w:gridBefore w:val="2"/>${xml.slice(at)}`
+  const { html } = await readWord(zipSync({ ...parts, 'word/document.xml': strToU8(later) }))
+  expect(html).toContain('<tr><td colspan="2"><p></p></td><td><p>d</p></td></tr>')
+})
+
+test('what is struck out twice is struck out, and the paragraphs of a note stay apart', async () => {
+  const parts = unzipSync(await write('<p><s>640</s><sup data-footnote="One"></sup></p>'))
+  const edit = (name: string, from: RegExp, to: string) => ({
+    [name]: strToU8(strFromU8(parts[name] ?? new Uint8Array()).replace(from, to)),
+  })
+  const file = zipSync({
+    ...parts,
+    ...edit('word/document.xml', /<w:strike\/>/, '<w:strike w:val="false"/><w:dstrike/>'),
+    ...edit('word/footnotes.xml', /(One<\/w:t><\/w:r><\/w:p>)/, '$1<w:p><w:r><w:t>Two</w:t></w:r></w:p>'),
+  })
+  expect((await readWord(file)).html).toBe('<p><s>640</s><sup data-footnote="One Two"></sup></p>')
+})
+
 test('an item at a level that no file has is an item all the same', async () => {
   const parts = unzipSync(await write('<ol><li>a</li></ol>'))
   for (const level of ['-1', 'x', '99999999999']) {
@@ -244,7 +374,7 @@ test('a diagram of Word is the picture that its file holds, else a list in the o
   const drawing = strToU8(`<dsp:drawing><dsp:spTree>${shape}</dsp:spTree></dsp:drawing>`)
   const drawn = await readWord(zipSync({ ...withDiagram, 'word/diagrams/drawing1.xml': drawing }))
   const [, picture = ''] =
-    /^<p>before<img src="data:image\/svg\+xml;base64,([^"]+)" alt="Ann, Ben, Last" width="100"><\/p>$/.exec(drawn.html) ?? []
+    /^<p>before<\/p><img src="data:image\/svg\+xml;base64,([^"]+)" alt="Ann, Ben, Last" width="100">$/.exec(drawn.html) ?? []
   expect(Buffer.from(picture, 'base64').toString()).toMatch(/<path [^>]*fill="#ff0000".*<text [^>]*>Ann<\/text>/)
   expect(drawn.notKept).toBeUndefined()
 })
@@ -330,7 +460,7 @@ test('drawn shapes and charts become pictures; columns are named', async () => {
     .replace('</w:p>', `<w:r><w:drawing><wp:inline>${frame}</wp:inline></w:drawing></w:r></w:p>`)
     .replace('</w:sectPr>', '<w:cols w:num="2"/></w:sectPr>')
   const { html, notKept } = await readWord(zipSync({ ...parts, [main]: strToU8(xml) }))
-  const [, picture = ''] = /^<p>before<img src="data:image\/svg\+xml;base64,([^"]+)" alt="Sun" width="100"><\/p>$/.exec(html) ?? []
+  const [, picture = ''] = /^<p>before<\/p><img src="data:image\/svg\+xml;base64,([^"]+)" alt="Sun" width="100">$/.exec(html) ?? []
   expect(Buffer.from(picture, 'base64').toString()).toMatch(/<path [^>]*A50 25 [^>]*fill="#ff0000"/)
   expect(notKept).toBe('1 column layout')
 
@@ -338,7 +468,7 @@ test('drawn shapes and charts become pictures; columns are named', async () => {
   const header = strToU8('<w:hdr><w:p><w:r><w:t>For the first page</w:t></w:r><w:r><w:drawing><a:blip/></w:drawing></w:r></w:p></w:hdr>')
   const older = { ...parts, [main]: strToU8(strFromU8(parts[main] ?? new Uint8Array()).replace('</w:p>', `${old}</w:p>`)) }
   const read = await readWord(zipSync({ ...older, 'word/header7.xml': header }))
-  expect(read.html).toMatch(/^<p>before<img src="data:image\/svg\+xml;base64,[^"]+" alt="" width="100"><\/p>$/)
+  expect(read.html).toMatch(/^<p>before<\/p><img src="data:image\/svg\+xml;base64,[^"]+" alt="" width="100">$/)
   expect(read.notKept).toBe('1 picture, 1 further header or footer')
 })
 
@@ -390,7 +520,7 @@ const withBody = async (body: string, more: Readonly<Record<string, string>> = {
   const parts = unzipSync(await write('<p>x</p>'))
   const xml = strFromU8(parts['word/document.xml'] ?? new Uint8Array()).replace(/<w:p>.*<\/w:p>/s, body)
   const others = Object.entries(more).map(([name, text]) => [name, strToU8(text)] as const)
-  return readWord(zipSync({ ...parts, 'word/document.xml': strToU8(xml), ...Object.fromEntries(others) }))
+  return readWord(zipSync({ ...parts, 'word/document.xml': strToU8(xml), ...Object.fromEntries(others) }), { takesComments: true })
 }
 
 test('paragraphs and rows that somebody suggests to add come and go as such', async () => {
@@ -403,6 +533,23 @@ test('paragraphs and rows that somebody suggests to add come and go as such', as
   const change = (kind: string) => `<w:${kind} w:id="1" w:author="Ann" w:date="2027-01-01T00:00:00Z"`
   const joined = `<w:p><w:pPr><w:rPr>${change('del')}/></w:rPr></w:pPr><w:r><w:t>a</w:t></w:r></w:p><w:p><w:r><w:rPr>${change('rPrChange')}/></w:rPr><w:t>b</w:t></w:r></w:p>`
   expect((await withBody(joined)).notKept).toBe('1 suggested joining of paragraphs, 1 suggested change of format')
+})
+
+test('the number of a clause goes with its suggestion, and a comment over several finds them again', async () => {
+  const numbered = '<w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="9"/></w:numPr></w:pPr>'
+  const list = '<w:abstractNum w:abstractNumId="9"><w:lvl w:ilvl="0"><w:lvlText w:val="§ %1"/></w:lvl></w:abstractNum>'
+  const mark = (kind: string) => `<w:comment${kind} w:id="4"/>`
+  const clause = (words: string) => `<w:p>${numbered}${words}</w:p>`
+  const change = '<w:ins w:id="1" w:author="Ann" w:date="1970-01-01T00:00:01Z"><w:r><w:t>Due</w:t></w:r></w:ins>'
+  const body = `${clause(`<w:r><w:t>Rent</w:t></w:r>${change}`)}${clause(mark('RangeStart') + change)}${clause(`<w:r><w:t>Term</w:t></w:r>${mark('RangeEnd')}`)}`
+  const said = '<w:comment w:id="4" w:author="Ben"><w:p><w:r><w:t>Both?</w:t></w:r></w:p></w:comment>'
+  const { html, comments } = await withBody(body, {
+    'word/numbering.xml': `<w:numbering>${list}<w:num w:numId="9"><w:abstractNumId w:val="9"/></w:num></w:numbering>`,
+    'word/comments.xml': `<w:comments>${said}</w:comments>`,
+  })
+  const ins = (text: string) => `<ins class="tc-insert" data-author="Ann" data-ts="1000">${text}</ins>`
+  expect(html).toBe(`<p>§ 1 Rent${ins('Due')}</p><p>${ins('§ 2 Due')}</p><p>§ 3 Term</p>`)
+  expect(comments).toMatchObject([{ quote: '§ 2 Due\n§ 3 Term' }])
 })
 
 test('tabs stay, and what a page here cannot place is named', async () => {

@@ -72,6 +72,21 @@ export function readCellStyles(parts: OfficeParts): CellFormat[] {
   })
 }
 
+/** The numbers of the styles in which a text goes on below where it does not fit, and of those that strike it out. */
+export function readTextStyles(parts: OfficeParts): { wrapping: ReadonlySet<number>; struck: ReadonlySet<number> } {
+  const styles = parts.root('xl/styles.xml')
+  const fonts = childrenOf(childOf(styles, 'fonts')).map((font) => childOf(font, 'strike'))
+  const numbersOf = (isMeant: (style: Xml) => boolean) =>
+    new Set(childrenOf(childOf(styles, 'cellXfs')).flatMap((style, number) => (isMeant(style) ? [number] : [])))
+  return {
+    wrapping: numbersOf((style) => isOn(childOf(style, 'alignment'), 'wrapText')),
+    struck: numbersOf(({ attribs }) => {
+      const strike = fonts[Number(attribs.fontId)]
+      return !!strike && (strike.attribs.val === undefined || isOn(strike, 'val'))
+    }),
+  }
+}
+
 export interface TabPart {
   name: string
   /** Where it lies in the file. */

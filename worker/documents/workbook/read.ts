@@ -20,21 +20,27 @@ import { DAMAGED, packAgain, Refusal, refuseNoBook, refuseOle } from '../unpack.
 import { colorReader } from './colors.ts'
 import { countDrawn } from './drawn.ts'
 import { keepFailing, type Place } from './failingFormulas.ts'
-import { hidesWords, mapNumFmt, readCellStyles, readTabParts, type TabPart } from './look.ts'
+import { withLineRoom } from './lineRoom.ts'
+import { hidesWords, mapNumFmt, readCellStyles, readTabParts, readTextStyles, type TabPart } from './look.ts'
 import { plainTextOf, tablesOf } from './plainText.ts'
 import { STRINGS } from './readCells.ts'
 import { readConditions, readFreeze, readRuleStyles, readValidations } from './readRules.ts'
+import { readTableReferences } from './tableReferences.ts'
 import { CHOICES } from './values.ts'
 
 const isArchive = (bytes: Uint8Array) => bytes[0] === 0x50 && bytes[1] === 0x4b
 
 /** "[h]:mm" counts the hours of all days, as time sheets do. */
-const isLength = (code: string): boolean => /\[h+\]/i.test(code)
+export const isLength = (code: string): boolean => /\[h+\]/i.test(code)
 
 /** As people here write them, so that they are read as the same day again. */
 function dateText(serial: number, code: string, date1904: boolean): string {
-  if (isLength(code)) return timeText(serial)
-  const { y, m, d, H, M, S } = SSF.parse_date_code(serial, { date1904 }) ?? { y: 0, m: 0, d: 0, H: 0, M: 0, S: 0 }
+  // "08:30" was written so.
+  if (isLength(code)) return timeText(serial).replace(/^\d:/, (hour) => (/\[hh/i.test(code) ? `0${hour}` : hour))
+  const moment = SSF.parse_date_code(serial, { date1904 })
+  // No day is that far away.
+  if (!moment) return plainNumber(serial)
+  const { y, m, d, H, M, S } = moment
   const pad = (value: number, length = 2) => String(value).padStart(length, '0')
   const time = H || M || S ? `${pad(H)}:${pad(M)}${S ? `:${pad(S)}` : ''}` : ''
   if (serial < 1) return time || '00:00'
@@ -96,7 +102,7 @@ const knowsAll = (node: FormulaNode, isName: (name: string) => boolean): boolean
 }
 
 /** Where a formula has no equal here, the result that the file holds is worth more than an error. */
-function keepResults(sheet: WorkSheet, names: ReadonlySet<string>): number {
+export function keepResults(sheet: WorkSheet, names: ReadonlySet<string>): number {
   const isName = (name: string) => names.has(name.toLowerCase())
   // Formulas filled down a column differ only in their cells.
   const known = new Map<string, boolean>()
@@ -267,6 +273,7 @@ export function readValues(bytes: Uint8Array, parts: OfficeParts | null, tabs: r
     sheet['!data'] = cells.cells as CellObject[][]
     sheet['!rows'] = cells.rows
   }
+  if (parts) readTableReferences(book, parts)
   return book
 }
 
@@ -333,6 +340,7 @@ function readBook(bytes: Uint8Array, name: string): ReadWorkbook {
   const tabs = parts ? readTabParts(parts) : []
   const book = readValues(bytes, parts, tabs)
   const styles = parts ? readCellStyles(parts) : []
+  const textStyles = parts && readTextStyles(parts)
   const ruleStyles = parts ? readRuleStyles(parts) : []
   const colorOf = parts ? colorReader(parts) : () => undefined
   const losses = new Losses()
@@ -347,7 +355,9 @@ function readBook(bytes: Uint8Array, name: string): ReadWorkbook {
       return []
     }
     // Its values stand in the rules that offer them.
-    if (title.startsWith(CHOICES) && book.Workbook?.Sheets?.find((tab) => tab.name === title)?.Hidden === VERY_HIDDEN) return []
+    const hidden = book.Workbook?.Sheets?.find((tab) => tab.name === title)?.Hidden ?? 0
+    if (title.startsWith(CHOICES) && hidden === VERY_HIDDEN) return []
+    losses.add('hidden sheet', hidden ? 1 : 0)
     const part = tabs.find((tab) => tab.name === title)
     const used = usedArea(sheet)
     const area = used && { ...used, r: 0, c: 0 }
@@ -366,10 +376,11 @@ function readBook(bytes: Uint8Array, name: string): ReadWorkbook {
     const [freeze, validations, condRules] = [
       readFreeze(part?.root),
       readValidations(part?.root, (range) => textsIn(book, title, range)),
-      readConditions(part?.root, ruleStyles, colorOf),
+      readConditions(part?.root, ruleStyles, colorOf, losses),
     ]
     const date1904 = usesOldDates(book)
-    const tab = tabOf(sheet, title, area, { part, styles, date1904 })
+    const tab = withLineRoom(tabOf(sheet, title, area, { part, styles, date1904 }), part, textStyles?.wrapping)
+    losses.add('struck-out text', countStruck(tab, part, textStyles?.struck))
     return [
       {
         ...tab,
@@ -435,6 +446,13 @@ function textsIn(book: WorkBook, own: string, reference: string): string[] {
   const rows = cellsOf(sheet).slice(rect.r1, rect.r2 + 1)
   const texts = rows.flatMap((row) => (row ?? []).slice(rect.c1, rect.c2 + 1).map((cell) => (cell ? (cell.w ?? String(cell.v ?? '')) : '')))
   return [...new Set(texts.map((text) => text.trim()).filter(Boolean))].slice(0, MOST_OFFERED)
+}
+
+/** Cells have no such look here, and the words would seem to hold. */
+function countStruck({ rows }: Sheet, part: TabPart | undefined, struck: ReadonlySet<number> | undefined): number {
+  const styles = part?.cells?.styles
+  if (!styles || !struck?.size) return 0
+  return rows.reduce((sum, row, r) => sum + row.filter((text, c) => text.trim() && struck.has(styles[r]?.[c] ?? 0)).length, 0)
 }
 
 function countWorded(sheet: WorkSheet): number {

@@ -4,7 +4,7 @@ import { childOf, type OfficeParts, openParts } from '../package.ts'
 import { isOle, isProtected, TOO_LARGE } from '../unpack.ts'
 import { countDrawn } from './drawn.ts'
 import { readCellStyles, readTabParts, type TabPart } from './look.ts'
-import { cellsOf, readValues, tabOf, usedArea, usesOldDates } from './read.ts'
+import { cellsOf, keepResults, readValues, tabOf, usedArea, usesOldDates } from './read.ts'
 import { resultsOf } from './results.ts'
 
 const MOST_CELLS = 100_000
@@ -62,6 +62,8 @@ function read(bytes: Uint8Array): FirstSheet {
       cut++
     }
   }
+  // Their names stay in the file.
+  const unknown = keepResults(sheet, new Set())
   if (isUnknown) {
     for (const { r, c, result } of resultsOf(bytes, sheetName)) {
       const cell = cellsOf(sheet)[r]?.[c]
@@ -77,6 +79,7 @@ function read(bytes: Uint8Array): FirstSheet {
   const notes = [
     ...(book.SheetNames.length > 1 ? [`First sheet of ${book.SheetNames.length}.`] : []),
     ...(cut ? ['Formulas that read other sheets become their saved values.'] : []),
+    ...(unknown ? ['Formulas not known here become their saved values.'] : []),
     ...leftBehind(parts, part),
   ]
   const origin = { r: area.r, c: area.c }

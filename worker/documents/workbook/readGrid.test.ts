@@ -92,7 +92,7 @@ test('whole thousands between semicolons are no small fractions, whoever reads t
 
 test.each(['xlsx', 'biff8'] as const)('the first sheet of a %s file keeps dates, numbers and codes', (bookType) => {
   const sheet = utils.aoa_to_sheet([
-    ['When', 'Sum', 'Code', 'Text', 'Share', 'Price', 'Tax'],
+    ['When', 'Sum', 'Code', 'Text', 'Share', 'Price', 'Tax', 'Hours'],
     [
       { t: 'n', v: 45356, z: 'd/m/yyyy' },
       { t: 'n', v: 1200.5, z: '#,##0.00' },
@@ -101,6 +101,7 @@ test.each(['xlsx', 'biff8'] as const)('the first sheet of a %s file keeps dates,
       1 / 3,
       { t: 'n', v: -9.5, z: '#,##0.00 [$€-407]' },
       { t: 'n', v: 0.19, z: '0%' },
+      { t: 'n', v: 1.5, z: '[h]:mm' },
     ],
   ])
   const book = utils.book_new()
@@ -108,10 +109,10 @@ test.each(['xlsx', 'biff8'] as const)('the first sheet of a %s file keeps dates,
   const answer = readGrid(write(book, { type: 'buffer', bookType }), bookType === 'xlsx' ? '.xlsx' : '.xls')
   if (!answer.ok) throw new Error(answer.error)
   expect(answer.grid.rows).toEqual([
-    { When: '2024-03-05', Sum: '1200.5', Code: '007', Text: 'a', Share: '0.3333333333333333', Price: '-9.5 €', Tax: '19%' },
+    { When: '2024-03-05', Sum: '1200.5', Code: '007', Text: 'a', Share: '0.3333333333333333', Price: '-9.5 €', Tax: '19%', Hours: '36:00' },
   ])
   const types = answer.grid.headers.map((header) => guessColumnType(answer.grid.rows.map((row) => row[header] ?? '')))
-  expect(types).toEqual(['date', 'number', 'text-short', 'text-short', 'number', 'number', 'number'])
+  expect(types).toEqual(['date', 'number', 'text-short', 'text-short', 'number', 'number', 'number', 'text-short'])
 })
 
 /** Two cells, the second as far away as there is room. */

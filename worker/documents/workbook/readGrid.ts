@@ -4,8 +4,10 @@ import { decodeText, isNoText } from '../../../shared/decodeText.ts'
 import { countCells, countText, type Grid, gridFromCells, MOST_CELL_TEXT, MOST_CELLS } from '../../../shared/grids.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import { plainNumber, readAmount, readNumber } from '../../../shared/sheets/numbers.ts'
+import { timeText } from '../../../shared/sheets/values.ts'
 import { packAgain, Refusal, reasonUnread, refuseNoBook, unpack } from '../unpack.ts'
 import { plainTextOf, tablesOf } from './plainText.ts'
+import { isLength } from './read.ts'
 import { lacksResults, resultsOf } from './results.ts'
 
 export type GridAnswer = { ok: true; grid: Grid } | { ok: false; error: string }
@@ -109,6 +111,7 @@ function cellsOfSheet(sheet: WorkSheet, date1904: boolean): string[][] {
 function textOfCell(cell: Cells[number], date1904: boolean): string {
   if (!cell || cell.v == null) return ''
   if (cell.t !== 'n' || typeof cell.v !== 'number') return cell.w ?? String(cell.v)
+  if (typeof cell.z === 'string' && isLength(cell.z)) return timeText(cell.v)
   if (typeof cell.z === 'string' && SSF.is_date(cell.z)) return dateText(cell.v, date1904)
   // Codes such as "00123" exist only as shown.
   return cell.w && /^0\d/.test(cell.w) ? cell.w : withSign(cell.v, typeof cell.z === 'string' ? cell.z : '')

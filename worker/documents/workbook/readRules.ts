@@ -1,5 +1,7 @@
 // The rules of a workbook's tab.
 import type { ConditionalRule, Sheet, ValidationRule } from '../../../shared/sheets/body.ts'
+import { isNumeric } from '../../../shared/sheets/numbers.ts'
+import type { Losses } from '../losses.ts'
 import { childOf, childrenOf, numberOf, type OfficeParts, textOf, type Xml } from '../package.ts'
 import { colorReader, type ReadColor } from './colors.ts'
 
@@ -15,7 +17,7 @@ const NUMBER_OPS: Readonly<Record<string, NumberOp>> = {
 const CELL_OPS: Readonly<Record<string, ConditionalRule['op']>> = { ...NUMBER_OPS, notEqual: 'ne' }
 
 const all = (parent: Xml | undefined, name: string) => childrenOf(parent).filter((child) => child.name === name)
-const rangeOf = ({ attribs }: Xml) => attribs.sqref?.trim().split(/\s+/)[0] ?? ''
+const rangesOf = (element: Xml) => (element.attribs.sqref ?? textOf(childOf(element, 'xm:sqref'))).trim().split(/\s+/).filter(Boolean)
 
 export function readFreeze(tab: Xml | undefined): Sheet['freeze'] {
   const pane = childOf(childOf(childOf(tab, 'sheetViews'), 'sheetView'), 'pane')
@@ -29,7 +31,7 @@ type TextsIn = (reference: string) => string[]
 
 function ruleOf(element: Xml, textsIn: TextsIn): ValidationRule['rule'] | null {
   const { type, operator } = element.attribs
-  const [first = '', second = ''] = ['formula1', 'formula2'].map((name) => textOf(childOf(element, name)).trim())
+  const [first = '', second = ''] = ['formula1', 'formula2'].map((name) => textOf(childOf(element, name, `x14:${name}`)).trim())
   if (type === 'list') {
     const values = /^"([\s\S]*)"$/.exec(first)?.[1]?.split(',') ?? textsIn(first)
     const kept = values.map((value) => value.trim()).filter(Boolean)
@@ -46,11 +48,13 @@ function ruleOf(element: Xml, textsIn: TextsIn): ValidationRule['rule'] | null {
 
 export function readValidations(tab: Xml | undefined, textsIn: TextsIn): ValidationRule[] {
   const found: ValidationRule[] = []
-  for (const element of all(childOf(tab, 'dataValidations'), 'dataValidation')) {
-    const range = rangeOf(element)
-    const rule = range ? ruleOf(element, textsIn) : null
+  // Those that read another tab stand apart.
+  const later = childrenOf(childOf(tab, 'extLst')).flatMap((one) => all(childOf(one, 'x14:dataValidations'), 'x14:dataValidation'))
+  for (const element of [...all(childOf(tab, 'dataValidations'), 'dataValidation'), ...later]) {
+    const rule = ruleOf(element, textsIn)
     const strict = !/^(?:1|true)$/.test(element.attribs.allowBlank ?? '')
-    if (rule) found.push({ id: `imp-dv-${found.length}`, range, rule, ...(strict && { strict }) })
+    if (!rule) continue
+    for (const range of rangesOf(element)) found.push({ id: `imp-dv-${found.length}`, range, rule, ...(strict && { strict }) })
   }
   return found
 }
@@ -68,6 +72,10 @@ export function readRuleStyles(parts: OfficeParts): Style[] {
   })
 }
 
+/** What is to be worked out first, such as "TODAY()", is no value that a rule here could hold. */
+const isFixed = (formula: string | undefined) =>
+  formula === undefined || /^"[\s\S]*"$/.test(formula) || isNumeric(formula) || /^(?:TRUE|FALSE)$/i.test(formula)
+
 const plain = (formula: string | undefined) => /^"([\s\S]*)"$/.exec(formula ?? '')?.[1]?.replaceAll('""', '"') ?? formula
 
 function conditionOf(element: Xml, style: Style, colorOf: ReadColor): Omit<ConditionalRule, 'id' | 'range'> | null {
@@ -76,7 +84,7 @@ function conditionOf(element: Xml, style: Style, colorOf: ReadColor): Omit<Condi
   const colors = (name: string) => all(childOf(element, name), 'color').flatMap((color) => colorOf(color) ?? [])
   switch (type) {
     case 'cellIs': {
-      const op = CELL_OPS[operator]
+      const op = isFixed(first) && isFixed(second) ? CELL_OPS[operator] : undefined
       const [value, value2] = [plain(first), op === 'between' ? plain(second) : undefined]
       return op ? { kind: 'compare', op, ...(value !== undefined && { value }), ...(value2 !== undefined && { value2 }), ...style } : null
     }
@@ -112,13 +120,16 @@ function conditionOf(element: Xml, style: Style, colorOf: ReadColor): Omit<Condi
   }
 }
 
-export function readConditions(tab: Xml | undefined, styles: readonly Style[], colorOf: ReadColor): ConditionalRule[] {
+export function readConditions(tab: Xml | undefined, styles: readonly Style[], colorOf: ReadColor, losses: Losses): ConditionalRule[] {
   const found: ConditionalRule[] = []
   for (const block of all(tab, 'conditionalFormatting')) {
-    const range = rangeOf(block)
-    for (const element of range ? all(block, 'cfRule') : []) {
+    for (const element of all(block, 'cfRule')) {
       const rule = conditionOf(element, styles[Number(element.attribs.dxfId)] ?? {}, colorOf)
-      if (rule) found.push({ id: `imp-cf-${found.length}`, range, ...rule })
+      const ranges = rangesOf(block)
+      // The others measure all their cells together.
+      const kept = !rule ? 0 : rule.kind === 'compare' ? ranges.length : 1
+      if (kept < ranges.length) losses.add('conditional format')
+      if (rule) for (const range of ranges.slice(0, kept)) found.push({ id: `imp-cf-${found.length}`, range, ...rule })
     }
   }
   return found

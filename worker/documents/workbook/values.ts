@@ -48,7 +48,8 @@ export function momentOf(text: string): CellContent {
   if (time !== null) return { date: new Date(time), code: `yyyy-mm-dd${clock ? ` hh:mm${seconds && seconds !== ':00' ? ':ss' : ''}` : ''}` }
   const [length, withSeconds, half] = LENGTH_OF_TIME.exec(text) ?? []
   const days = length ? readTime(length) : undefined
-  return days === undefined ? null : { number: days, code: `${half ? 'h' : '[h]'}:mm${withSeconds ? ':ss' : ''}${half ? ' AM/PM' : ''}` }
+  const hours = half ? 'h' : /^0\d/.test(text) ? '[hh]' : '[h]'
+  return days === undefined ? null : { number: days, code: `${hours}:mm${withSeconds ? ':ss' : ''}${half ? ' AM/PM' : ''}` }
 }
 
 /** Most cells of long sheets are such numbers, and need no other look. */

@@ -58,14 +58,27 @@ test('a workbook comes back with its values, formulas, looks and rules', async (
   expect(names).toEqual({ Prices: 'Costs!B2:B4' })
 })
 
+test('days and times stay what they are among amounts, and figures among days', async () => {
+  const rows = [['2026-03-01', '08:30', '8:30', '-5.5']]
+  const [euros, days] = [
+    { numFmt: { kind: 'currency', decimals: 2, symbol: '€' } },
+    { numFmt: { kind: 'date', pattern: 'YYYY-MM-DD' } },
+  ] as const
+  const { sheets } = await back(body({ name: 'Trips', rows, formats: { '0,0': euros, '0,1': euros, '0,2': days, '0,3': days } }))
+  expect(sheets[0]?.rows).toEqual(rows)
+})
+
 test('tabs get names that every program takes, also in formulas; what would damage the file is text', async () => {
-  const file = await writeWorkbook(body({ name: 'Q1/Q2', rows: [['5']] }, { name: 'b', rows: [["='Q1/Q2'!A1+1", '=SUM((', '']] }))
+  const sheets = body({ name: 'Q1/Q2', rows: [['5']] }, { name: 'b', rows: [["='Q1/Q2'!A1+1", '=SUM((', '']] }, { name: 'Q1', rows: [] })
+  const file = await writeWorkbook({ ...sheets, names: { Total: "'Q1/Q2'!A1", Costs: 'Q1!A1:B2' } })
   const parts = unzipSync(file)
   const tab = strFromU8(parts['xl/worksheets/sheet2.xml'] ?? new Uint8Array())
   expect(tab).toContain('<f>&apos;Q1-Q2&apos;!A1+1</f>')
   expect(tab.match(/<f>/g)).toHaveLength(1)
   expect(tab.match(/<c /g)).toHaveLength(2)
-  expect(strFromU8(parts['xl/workbook.xml'] ?? new Uint8Array())).toContain('fullCalcOnLoad="1"')
+  const book = strFromU8(parts['xl/workbook.xml'] ?? new Uint8Array())
+  expect(book).toContain('fullCalcOnLoad="1"')
+  expect(book.match(/(?<=<definedName )[^<]*/g)).toEqual(['name="Total">&apos;Q1-Q2&apos;!$A$1', 'name="Costs">&apos;Q1&apos;!$A$1:$B$2'])
   expect(tabNames(['a'.repeat(40), 'A'.repeat(40), '', "'x'"])).toEqual(['a'.repeat(31), `${'A'.repeat(27)} (2)`, 'Sheet', 'x'])
 })
 
@@ -97,6 +110,100 @@ test.each([
   ['0 "pcs"', { kind: 'number', decimals: 0, thousands: false }],
   ['@', undefined],
 ])('the format %s', (code, format) => expect(mapNumFmt(code)).toEqual(format))
+
+test('a rule holds in all its ranges, and one that has to be worked out is told', async () => {
+  const book = new ExcelJS.Workbook()
+  const tab = book.addWorksheet('List')
+  tab.addRow([1, 2, 3])
+  const fill = { type: 'pattern', pattern: 'solid', bgColor: { argb: 'FFFF0000' } } as const
+  const rule = (formulae: unknown[]) => ({ type: 'cellIs', operator: 'lessThan', priority: 1, formulae, style: { fill } }) as const
+  tab.addConditionalFormatting({ ref: 'A1:A9 C1:C9', rules: [rule([5])] })
+  tab.addConditionalFormatting({ ref: 'B1:B9', rules: [rule(['TODAY()'])] })
+  const { body: read, notKept } = readWorkbook(new Uint8Array(await book.xlsx.writeBuffer()), 'x.xlsx')
+  expect(read.sheets[0]?.condRules?.map(({ range, value }) => [range, value])).toEqual([
+    ['A1:A9', '5'],
+    ['C1:C9', '5'],
+  ])
+  expect(notKept).toBe('1 conditional format')
+})
+
+test('a workbook whose parts have longer names is read with its looks', async () => {
+  const given = body({ name: 'List', rows: [['x', '2']], formats: { '0,0': { bold: true, bg: '#ffff00' } }, freeze: { rows: 1, cols: 0 } })
+  const parts = Object.entries(unzipSync(await writeWorkbook(given))).map(([name, part]) => {
+    const longer = strFromU8(part)
+      .replace(/<(\/?)(?=\w)/g, '<$1x:')
+      .replaceAll(' xmlns="', ' xmlns:x="')
+    return [name, /^xl\/[^_]*\.xml$/.test(name) && !name.includes('theme') ? strToU8(longer) : part]
+  })
+  const { sheets } = readWorkbook(zipSync(Object.fromEntries(parts)), 'x.xlsx').body
+  expect(sheets[0]).toMatchObject({ rows: [['x', '2']], formats: { '0,0': { bold: true, bg: '#ffff00' } }, freeze: { rows: 1, cols: 0 } })
+})
+
+test('a choice that another tab offers is there', async () => {
+  const parts = unzipSync(await writeWorkbook(body({ name: 'List', rows: [['x']] }, { name: 'Choices', rows: [['Yes'], ['No']] })))
+  const rule =
+    '<x14:dataValidation type="list" allowBlank="1"><x14:formula1><xm:f>Choices!$A$1:$A$2</xm:f></x14:formula1><xm:sqref>B2:B9</xm:sqref></x14:dataValidation>'
+  const more = `<extLst><ext><x14:dataValidations>${rule}</x14:dataValidations></ext></extLst></worksheet>`
+  const tab = strFromU8(parts['xl/worksheets/sheet1.xml'] ?? new Uint8Array()).replace('</worksheet>', more)
+  const read = readWorkbook(zipSync({ ...parts, 'xl/worksheets/sheet1.xml': strToU8(tab) }), 'x.xlsx')
+  expect(read.body.sheets[0]?.validations).toEqual([{ id: 'imp-dv-0', range: 'B2:B9', rule: { kind: 'list', values: ['Yes', 'No'] } }])
+})
+
+test('formulas that name the columns of a table read its cells', async () => {
+  const book = new ExcelJS.Workbook()
+  const [sales, sums] = [book.addWorksheet('Sales 2026'), book.addWorksheet('Sums')]
+  const columns = ['Item', 'Count', 'Price [€]'].map((name) => ({ name }))
+  sales.addTable({
+    name: 'Sales',
+    ref: 'B2',
+    headerRow: true,
+    totalsRow: true,
+    columns,
+    rows: [
+      ['Clay', 2, 3],
+      ['Glaze', 4, 5],
+    ],
+  })
+  const formulas = {
+    E4: "Sales[[#This Row],[Count]]*Sales[[#This Row],[Price '[€']]]",
+    E5: 'SUM(Sales[count])&"Sales[Count]"',
+    E6: 'SUM(Sales[[#All],[Item]:[Count]])',
+  }
+  for (const [place, formula] of Object.entries(formulas)) sales.getCell(place).value = { formula, result: 1 }
+  sums.getCell('A1').value = { formula: 'SUM(Sales[Count])+Sales[[#Totals],[Count]]', result: 1 }
+  sums.getCell('A2').value = { formula: 'SUM(Sales[Gone])', result: 7 }
+  const { body: read, notKept } = readWorkbook(new Uint8Array(await book.xlsx.writeBuffer()), 'x.xlsx')
+  expect(read.sheets[0]?.rows.slice(3).map((row) => row[4])).toEqual(['=C4*D4', '=SUM($C$3:$C$4)&"Sales[Count]"', '=SUM($B$2:$C$5)'])
+  expect(read.sheets[1]?.rows.map(([cell]) => cell)).toEqual(["=SUM('Sales 2026'!$C$3:$C$4)+'Sales 2026'!$C$5", '7'])
+  expect(notKept).toBe('1 formula not known here')
+})
+
+test('a text of several lines is shown whole on both ways, and a hidden tab is told, as is what was struck out', async () => {
+  const book = new ExcelJS.Workbook()
+  const tab = book.addWorksheet('List')
+  tab.getColumn(1).width = 30
+  tab.addRow(['A text that goes on below, since its column is narrow and it is long', 'up'])
+  tab.addRow(['one\ntwo\nthree', 4])
+  tab.addRow(['short', 'A text that does not go on below, since nobody has asked for it'])
+  tab.getColumn(1).alignment = { wrapText: true }
+  tab.getCell('A3').font = { strike: true }
+  book.addWorksheet('Wages', { state: 'hidden' }).addRow([5000])
+  const read = readWorkbook(new Uint8Array(await book.xlsx.writeBuffer()), 'x.xlsx')
+  expect([read.body.sheets[0]?.rowHeights, read.notKept]).toEqual([{ 0: 60, 1: 60 }, '1 struck-out text, 1 hidden sheet'])
+
+  const saved = new ExcelJS.Workbook()
+  const bare = {
+    name: 'List',
+    rows: [
+      ['one\ntwo', 'side'],
+      ['long', '12'],
+    ],
+    rowHeights: { 1: 60 },
+  }
+  await saved.xlsx.load((await writeWorkbook(body(bare))).buffer as ArrayBuffer)
+  const wraps = ['A1', 'B1', 'A2', 'B2'].map((place) => saved.getWorksheet('List')?.getCell(place).alignment?.wrapText ?? false)
+  expect(wraps).toEqual([true, false, true, false])
+})
 
 test('a unit beside a number and an address behind words have no place here, and are told', () => {
   const cells = [
@@ -165,6 +272,12 @@ test('the first tab of a dropped workbook lies where it lay, and says what stays
     sheetName: 'Costs',
     body: { kind: 'sheet', origin: { r: 1, c: 1 }, rows: [['Clay'], ['x'], ['="a!"&B2']], formats: { '0,0': { bold: true } } },
     notes: ['First sheet of 2.', 'Formulas that read other sheets become their saved values.', 'Conditional formatting is not kept.'],
+  })
+  const unknown = new ExcelJS.Workbook()
+  unknown.addWorksheet('a').getCell('A1').value = { formula: 'INDIRECT("B1")', result: 5 }
+  expect(readFirstSheet(new Uint8Array(await unknown.xlsx.writeBuffer()))).toMatchObject({
+    body: { rows: [['5']] },
+    notes: ['Formulas not known here become their saved values.'],
   })
   const code = (bytes: Uint8Array) => (({ ok, ...answer }) => (ok ? '' : (answer as { code: string }).code))(readFirstSheet(bytes))
   expect(code(await writeWorkbook(body({ name: 'a', rows: [[' ']] })))).toBe('empty')

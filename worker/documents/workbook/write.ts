@@ -2,16 +2,17 @@
 import { SSF } from '@e965/xlsx'
 import ExcelJS, { type Cell, type Worksheet } from 'exceljs'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
-import { cellKey, MAX_ROWS, parseRange, sheetPrefix } from '../../../shared/sheets/address.ts'
+import { cellKey, formatRange, MAX_ROWS, parseRange, sheetPrefix } from '../../../shared/sheets/address.ts'
 import type { CellFormat, Sheet, SheetBody } from '../../../shared/sheets/body.ts'
 import { Calculator } from '../../../shared/sheets/engine/calculator.ts'
+import { parseNamedReference } from '../../../shared/sheets/language/parse.ts'
 import { renameInFormulas } from '../../../shared/sheets/language/rewrite.ts'
 import { readWrittenAmount } from '../../../shared/sheets/numbers.ts'
 import { collapsed } from '../../../shared/sheets/structure.ts'
 import { xmlText } from '../ooxml.ts'
 import { Choices, condRuleModel, validationModel } from './rules.ts'
 import { type CellContent, CHOICES, contentOf, hexToArgb, tabNames, toExcelNumFmt } from './values.ts'
-import { Looks, readyRows, type WriteRows } from './writeCells.ts'
+import { escaped, Looks, readyRows, type WriteRows } from './writeCells.ts'
 
 const FONT = { name: 'Calibri', size: 11 }
 /** In characters, as files count: that of a column whose width nobody changed. */
@@ -37,12 +38,13 @@ function applyStyle(cell: Cell, { bold, italic, underline, color, bg, fontFamily
 const SAMPLES = MAX_ROWS
 
 function addSamples(target: Worksheet, looks: Looks): void {
-  looks.all.forEach(({ format, code }, index) => {
+  looks.all.forEach(({ format, code, wraps }, index) => {
     const cell = target.getCell(SAMPLES - index, 1)
     if (code) cell.numFmt = code
     if (format) applyStyle(cell, format)
-    // A time of day that was given the format of days is still none.
-    if (code && format?.numFmt?.kind === 'date') cell.numFmt = code
+    if (wraps) cell.alignment = { ...cell.alignment, wrapText: true }
+    // A day among amounts is still one, as is a time of day among days.
+    if (code && (format?.numFmt?.kind === 'date' || !/^0+$/.test(code))) cell.numFmt = code
   })
 }
 
@@ -93,10 +95,19 @@ function fillTab(target: Worksheet, sheet: Sheet, looks: Looks, choices: Choices
 
 /** As workbooks write a place: with its tab, and fixed. */
 function fixedRange(text: string, first: string): string | null {
-  const at = text.lastIndexOf('!')
-  const prefix = at < 0 ? sheetPrefix(first) : text.slice(0, at + 1)
-  const range = text.slice(at + 1).replaceAll('$', '')
-  return parseRange(range) ? prefix + range.replace(/([A-Z]+)(\d+)/gi, '$$$1$$$2').toUpperCase() : null
+  const place = parseNamedReference(text)
+  if (!place) return null
+  const rect = place.kind === 'ref' ? { r1: place.r, c1: place.c, r2: place.r, c2: place.c } : place
+  return sheetPrefix(place.sheet ?? first) + formatRange(rect).replace(/([A-Z]+)(\d+)/g, '$$$1$$$2')
+}
+
+/** The library would leave tabs such as "Q1" without their quotes, and other programs take that for damage. */
+function namesXml(names: Readonly<Record<string, string>>, first: string): string {
+  const written = Object.entries(names).flatMap(([name, text]) => {
+    const range = fixedRange(text, first)
+    return range ? `<definedName name="${escaped(xmlText(name))}">${escaped(xmlText(range))}</definedName>` : []
+  })
+  return written.length ? `<definedNames>${written.join('')}</definedNames>` : ''
 }
 
 export async function writeWorkbook(given: SheetBody): Promise<Uint8Array> {
@@ -127,15 +138,14 @@ export async function writeWorkbook(given: SheetBody): Promise<Uint8Array> {
     const hidden = workbook.addWorksheet(choicesTab, { state: 'veryHidden' })
     for (const [index, texts] of choices.columns.entries()) hidden.getColumn(index + 1).values = texts
   }
-  for (const [name, text] of Object.entries(body.names ?? {})) {
-    const range = fixedRange(text, names[0] ?? '')
-    if (range) workbook.definedNames.add(range, name)
-  }
   const parts = unzipSync(new Uint8Array(await workbook.xlsx.writeBuffer({ zip: { compression: 'STORE' } } as object)))
   written.forEach((write, index) => {
     const name = `xl/worksheets/sheet${index + 1}.xml`
     parts[name] = strToU8(withRows(strFromU8(parts[name] ?? new Uint8Array()), write))
   })
+  const book = 'xl/workbook.xml'
+  const ranges = namesXml(body.names ?? {}, names[0] ?? '')
+  parts[book] = strToU8(strFromU8(parts[book] ?? new Uint8Array()).replace('</sheets>', (end) => end + ranges))
   return zipSync(parts, { level: 3 })
 }
 

@@ -2,29 +2,32 @@
 // times as long; it only says under which number the file knows each look.
 import { columnLetters } from '../../../shared/sheets/address.ts'
 import type { CellFormat, Sheet } from '../../../shared/sheets/body.ts'
+import { TWO_LINES } from '../../../shared/sheets/figureRoom.ts'
 import { collapsed } from '../../../shared/sheets/structure.ts'
 import { type CellContent, contentOf, momentOf, serialOf } from './values.ts'
 
 const ESCAPES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&apos;' }
-const escaped = (text: string): string => (/[&<>"']/.test(text) ? text.replace(/[&<>"']/g, (sign) => ESCAPES[sign] ?? sign) : text)
+export const escaped = (text: string): string => (/[&<>"']/.test(text) ? text.replace(/[&<>"']/g, (sign) => ESCAPES[sign] ?? sign) : text)
 
 /** A look is what the cell brings with its format, and the code that its content asks for. */
 export class Looks {
-  readonly all: { format: CellFormat | undefined; code: string | undefined }[] = []
+  readonly all: { format: CellFormat | undefined; code: string | undefined; wraps: boolean }[] = []
   readonly #numbers = new Map<CellFormat | undefined, Map<string | undefined, number>>()
 
   /** Counted from 1; 0 is how every cell looks. */
-  numberOf(format: CellFormat | undefined, code: string | undefined): number {
-    if (!format && !code) return 0
+  numberOf(format: CellFormat | undefined, code: string | undefined, wraps = false): number {
+    if (!format && !code && !wraps) return 0
     let byCode = this.#numbers.get(format)
     if (!byCode) {
       byCode = new Map()
       this.#numbers.set(format, byCode)
     }
-    const known = byCode.get(code)
+    // A text has no code of its own.
+    const key = wraps ? '\n' : code
+    const known = byCode.get(key)
     if (known) return known
-    const number = this.all.push({ format, code })
-    byCode.set(code, number)
+    const number = this.all.push({ format, code, wraps })
+    byCode.set(key, number)
     return number
   }
 }
@@ -95,7 +98,8 @@ export function readyRows(
       const { type, inside } = valueXml(content, cell)
       text.push(`<c r="${letters[c] ?? columnLetters(c)}${r + 1}"`)
       const isPlainFormula = content && 'formula' in content && !format?.numFmt
-      add(looks.numberOf(format, codeOf(isPlainFormula ? momentOf(resultOf(r, c)) : content)))
+      const wraps = !!content && 'text' in content && ((size ?? 0) >= TWO_LINES || cell.includes('\n'))
+      add(looks.numberOf(format, codeOf(isPlainFormula ? momentOf(resultOf(r, c)) : content), wraps))
       text.push(inside ? `${type}>${inside}</c>` : '/>')
     }
     text.push('</row>')

@@ -1,7 +1,9 @@
 // Writing into the cells of a tab. Only rows that change are copied: all others stay the same arrays, by which the calculator knows
 // what to compute again.
-import { MAX_COLUMNS, MAX_ROWS } from '../../../../shared/sheets/address.ts'
-import type { Merge, Sheet } from '../../../../shared/sheets/body.ts'
+import { cellKey, MAX_COLUMNS, MAX_ROWS } from '../../../../shared/sheets/address.ts'
+import type { CellFormat, Merge, Sheet } from '../../../../shared/sheets/body.ts'
+import { currencyOf } from '../../../../shared/sheets/currencies.ts'
+import { formatAt } from '../../../../shared/sheets/formats.ts'
 import { growSheet } from '../../../../shared/sheets/structure.ts'
 import type { Cell, Selection } from '../grid/types.ts'
 
@@ -37,6 +39,21 @@ export function writeArea(sheet: Sheet, { r0, c0, r1, c1 }: Selection, write: Ce
 
 export const setCell = (sheet: Sheet, r: number, c: number, text: string): Sheet =>
   writeArea(growSheet(sheet, r + 1, c + 1), { r0: r, c0: c, r1: r, c1: c }, () => text)
+
+/** An amount in euros stays one where the cells show dollars. `meant` is the currency of one that has no sign of its own. */
+export function inOwnCurrency(sheet: Sheet, { r0, c0, r1, c1 }: Selection, meant?: (r: number, c: number) => string | undefined): Sheet {
+  const changed: Record<string, CellFormat> = {}
+  for (let r = r0; r <= Math.min(r1, sheet.rows.length - 1); r++) {
+    for (let c = c0; c <= Math.min(c1, sheet.columns.length - 1); c++) {
+      const format = formatAt(sheet, r, c)
+      if (format?.numFmt?.kind !== 'currency') continue
+      const symbol = currencyOf(sheet.rows[r]?.[c] ?? '') ?? meant?.(r, c)
+      if (!symbol || format.numFmt.symbol?.includes(symbol.trim())) continue
+      changed[cellKey(r, c)] = { ...format, numFmt: { ...format.numFmt, symbol } }
+    }
+  }
+  return Object.keys(changed).length ? { ...sheet, formats: { ...sheet.formats, ...changed } } : sheet
+}
 
 export const longestRow = (block: readonly (readonly string[])[]): number =>
   block.reduce((longest, row) => Math.max(longest, row.length), 0)

@@ -16,7 +16,7 @@ import type { CellFormat, Merge, Sheet, ValidationRule } from '../../../../share
 import { shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
 import { sanitizeCellFormat, sanitizeValidationRule } from '../../../../shared/sheets/sanitise.ts'
 import type { Cell, Selection } from '../grid/types.ts'
-import { growRangeToMerges, longestRow, writeBlockAt } from './cells.ts'
+import { growRangeToMerges, inOwnCurrency, longestRow, writeBlockAt } from './cells.ts'
 
 const meet = (one: Rect, { r0, c0, r1, c1 }: Selection): Rect | null => {
   const met = { r1: Math.max(one.r1, r0), c1: Math.max(one.c1, c0), r2: Math.min(one.r2, r1), c2: Math.min(one.c2, c1) }
@@ -139,5 +139,5 @@ export function insertCellsPayload(
     }))
   })
   if (sheet.validations || rules.length) next.validations = [...keptRules, ...rules]
-  return { sheet: next, range }
+  return { sheet: inOwnCurrency(next, range), range }
 }

@@ -146,7 +146,10 @@ function Pivots({ sheet }: { sheet: Sheet }) {
       spec={readPivot(stored)}
       sheet={sheet}
       readOnly={session.readOnly}
-      onRemove={() => session.change((now) => ({ ...now, pivots: (now.pivots ?? []).filter(({ id }) => id !== stored.id) }))}
+      onRemove={() => {
+        session.change((now) => ({ ...now, pivots: (now.pivots ?? []).filter(({ id }) => id !== stored.id) }))
+        session.focus()
+      }}
       onUpdateSpec={(spec) =>
         session.change((now) => ({ ...now, pivots: (now.pivots ?? []).map((one) => (one.id === spec.id ? { ...one, ...spec } : one)) }))
       }

@@ -4,6 +4,7 @@ import type { PrintBlock, PrintCell, PrintOverlay, SheetPrintModel } from '../..
 import { cellKey, inRect, parseRange, type Rect } from '../../../../shared/sheets/address.ts'
 import type { Sheet, SheetBody } from '../../../../shared/sheets/body.ts'
 import { Calculator } from '../../../../shared/sheets/engine/calculator.ts'
+import { TWO_LINES } from '../../../../shared/sheets/figureRoom.ts'
 import { collapsed } from '../../../../shared/sheets/structure.ts'
 import { Axis, COLUMN_HEADER, COLUMN_WIDTH, ROW_HEADER, ROW_HEIGHT } from '../grid/axis.ts'
 import { Painter } from '../grid/painter.ts'
@@ -59,18 +60,20 @@ export function readRowBand(text: string | undefined): readonly [number, number]
   return first && last ? [Math.min(first, last) - 1, Math.max(first, last) - 1] : null
 }
 
-function printCell(painter: Painter, r: number, at: number, cols: readonly { c: number; w: number }[]): PrintCell | null {
+function printCell(painter: Painter, r: number, at: number, cols: readonly { c: number; w: number }[], height: number): PrintCell | null {
   const { c = 0, w: width = 0 } = cols[at] ?? {}
   const look = painter.look(r, c)
   const { format, align, color, bg, bar, icon, sparkline } = look
   const isMerged = (column: number) => painter.sheet.merges?.some((merge) => inRect(merge, r, column))
-  const room = isMerged(c)
-    ? width
-    : roomFor(look, width, (step) => {
-        const next = cols[at + step]
-        return next && !isMerged(next.c) && painter.isEmpty(r, next.c) ? next.w : 0
-      })
-  const text = isMerged(c) ? look.text : fittingText(look, room)
+  const wraps = height >= TWO_LINES
+  const room =
+    isMerged(c) || wraps
+      ? width
+      : roomFor(look, width, (step) => {
+          const next = cols[at + step]
+          return next && !isMerged(next.c) && painter.isEmpty(r, next.c) ? next.w : 0
+        })
+  const text = isMerged(c) || (wraps && !look.isNumber) ? look.text : fittingText(look, room)
   if (text === '' && !bg && !sparkline) return null
   return {
     text: sparkline ? '' : text,
@@ -85,6 +88,7 @@ function printCell(painter: Painter, r: number, at: number, cols: readonly { c: 
     ...(format?.fontFamily && { fontFamily: format.fontFamily }),
     align,
     ...(room > width && { room }),
+    ...(wraps && { wraps: height }),
   }
 }
 
@@ -124,9 +128,15 @@ export function buildSheetPrintModel(body: SheetBody, index = body.activeSheet, 
   const repeatRows = band ? rowsOf(band[0], band[1]) : []
 
   const cells: Record<string, PrintCell> = {}
-  for (const { r } of [...repeatRows, ...rows]) {
+  const printed = [...repeatRows, ...rows]
+  /** With the rows that a merged cell takes below its own. */
+  const heightOf = (r: number, c: number, own: number) => {
+    const last = sheet.merges?.find((merge) => merge.r1 === r && merge.c1 === c)?.r2 ?? r
+    return last === r ? own : printed.reduce((sum, row) => sum + (row.r >= r && row.r <= last ? row.h : 0), 0)
+  }
+  for (const { r, h } of printed) {
     for (const [at, { c }] of cols.entries()) {
-      const cell = printCell(painter, r, at, cols)
+      const cell = printCell(painter, r, at, cols, heightOf(r, c, h))
       if (cell) cells[cellKey(r, c)] = cell
     }
   }

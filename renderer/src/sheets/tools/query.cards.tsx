@@ -20,11 +20,13 @@ function QueryCard({ sheet }: { sheet: Sheet }) {
   }, [stored])
   if (!output) return null
   const { columns, rows } = output
-  const remove = () =>
+  const remove = () => {
     session.change((now) => {
       const { query: _, ...rest } = now as Sheet & { query?: unknown }
       return rest
     })
+    session.focus()
+  }
   return (
     <section className={styles.card} aria-label="Query">
       <header>

@@ -133,7 +133,8 @@ function keepColumns(moved: Sheet, before: Sheet, staying: ReadonlySet<number>):
 export function sortSheet(sheet: Sheet, by: SortOrder, shown: Shown): { sheet: Sheet } | { refused: string } {
   if (!sheet.rows.some((_, r) => shown(r, by.column) !== ''))
     return { refused: 'This column is empty. Choose a cell in the column to sort by.' }
-  const groups = groupsToSort(sheet, by, shown)
+  const groups = groupsToSort(sheet, by, shown).filter(({ r0, r1 }) => r0 <= r1)
+  if (!groups.length) return { refused: 'Frozen rows are not sorted, and there is nothing below them.' }
   if (sheet.merges?.some(({ r1, r2 }) => r1 !== r2 && groups.some((group) => r1 <= group.r1 && r2 >= group.r0)))
     return { refused: 'Merged cells that span several rows cannot be sorted. Unmerge them first.' }
   return { sheet: groups.reduce((sorted, group) => sortGroup(sorted, group, by, shown), sheet) }

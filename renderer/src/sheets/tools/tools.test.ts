@@ -188,6 +188,8 @@ test('sorting takes whole rows along, keeps frozen headings above and blanks bel
   expect([named(['', 'Euro']), named(['Who', 'Euro'])]).toEqual(['Name|Price', 'a|9'])
   expect(sortSheet(sheet(['a|', 'b|']), { ...ascending, column: 1 }, (_, c) => (c ? '' : 'a'))).toHaveProperty('refused')
   expect(sortSheet(sheet(['a', 'b'], { merges: [{ r1: 0, c1: 0, r2: 1, c2: 0 }] }), ascending, () => 'a')).toHaveProperty('refused')
+  const frozen = sheet(['b|2', 'a|', '|', '|'], { freeze: { rows: 2, cols: 0 } })
+  expect(sortSheet(frozen, { ...ascending, column: 1 }, reader(frozen))).toHaveProperty('refused')
 })
 
 test.each([
@@ -376,6 +378,12 @@ test('what prints is what the screen shows: without hidden rows, with repeated o
   ])
   const titled = sheet(['Prices of the spring|||x', 'b|c||'])
   expect(buildSheetPrintModel(book(titled)).cells['0,0']).toEqual({ text: 'Prices of the spring', align: 'left', room: 300 })
+  // As on the screen, where a high row has room for more lines.
+  const high = sheet(['Prices of the spring and the summer|', 'up|'], { rowHeights: { 0: 60 }, merges: [{ r1: 1, c1: 0, r2: 2, c2: 0 }] })
+  expect(buildSheetPrintModel(book(high)).cells).toEqual({
+    '0,0': { text: 'Prices of the spring and the summer', align: 'left', wraps: 60 },
+    '1,0': { text: 'up', align: 'left' },
+  })
   expect(sheetUsedRange(sheet(['|', '|x'], { formats: { '0,0': { bg: '#ffffff' } } }))).toEqual({ r1: 0, c1: 0, r2: 1, c2: 1 })
   expect(buildSheetPrintModel(book(sheet(['|'], { charts: [{ id: 'h', type: 'bar' }] })))).not.toHaveProperty('blocks')
 })
