@@ -70,6 +70,10 @@ test('figures and formulas are typed, pointed at, filled and computed', async ()
   await page.keyboard.type('Brushes')
   await page.keyboard.press('Enter')
   await expect.poll(() => shown(1, 1)).toEqual([['Brushes']])
+  // A letter that fell on it by accident is taken back, and the words are there again.
+  await page.keyboard.press('ArrowUp')
+  for (const key of ['x', 'Control+z', 'Enter', 'Escape']) await page.keyboard.press(key)
+  expect(await shown(1, 1)).toEqual([['Brushes']])
   await atRest(page)
   await typeRows([
     ['Pens', '3', '1.5'],
@@ -158,6 +162,10 @@ test('it is sorted, formatted, copied and filtered', async () => {
   // A name may begin with the letter of its column.
   await page.keyboard.type('Bill')
   await expect.poll(() => page.getByLabel('Column B name').inputValue()).toBe('Bill')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('Sum')
+  await expect.poll(() => page.getByLabel('Column C name').inputValue()).toBe('Sum')
+  await page.keyboard.press('Control+z')
   await page.keyboard.press('Control+z')
   await page.keyboard.press('Enter')
   await page.getByRole('textbox', { name: /^C3\b/ }).waitFor()

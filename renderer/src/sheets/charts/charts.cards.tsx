@@ -17,9 +17,11 @@ interface SheetChartCardProps {
   /** Both are absent where the sheet can only be read. */
   onRename?: ((title: string) => void) | undefined
   onRemove?: (() => void) | undefined
+  /** It has its name: the keyboard goes back to the cells. */
+  onNamed?: () => void
 }
 
-export function SheetChartCard({ spec, cellText, columns, onRename, onRemove }: SheetChartCardProps) {
+export function SheetChartCard({ spec, cellText, columns, onRename, onRemove, onNamed }: SheetChartCardProps) {
   const data = chartDataFromRange(spec, cellText, columns)
   const title = chartTitle(spec)
   return (
@@ -33,7 +35,10 @@ export function SheetChartCard({ spec, cellText, columns, onRename, onRemove }: 
             onChange={(event) => onRename(event.target.value)}
             onKeyDown={(event) => {
               event.stopPropagation()
-              if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
+              if ((event.key !== 'Enter' && event.key !== 'Escape') || event.nativeEvent.isComposing) return
+              // The cells would get the same key.
+              event.preventDefault()
+              onNamed?.()
             }}
           />
         ) : (
@@ -78,8 +83,12 @@ function Charts({ sheet }: { sheet: Sheet }) {
       onRemove={
         session.readOnly
           ? undefined
-          : () => session.change((now) => ({ ...now, charts: (now.charts ?? []).filter(({ id }) => id !== stored.id) }))
+          : () => {
+              session.change((now) => ({ ...now, charts: (now.charts ?? []).filter(({ id }) => id !== stored.id) }))
+              session.focus()
+            }
       }
+      onNamed={() => session.focus()}
     />
   ))
 }

@@ -23,6 +23,7 @@ import { commitEdit, typeText } from './editing.ts'
 import styles from './editor.module.css'
 import { exportFile, importFile, withEveryCell } from './files.ts'
 import { GridHost } from './GridHost.tsx'
+import { answerMove } from './heads.ts'
 import { keepTyped } from './keepTyped.ts'
 import { readLiveSheets } from './liveSheets.ts'
 import { MoveFormulasConfirm } from './MoveFormulasConfirm.tsx'
@@ -99,7 +100,7 @@ export function SheetEditor(props: DocumentEditorProps) {
     if (computedOn.current !== today) session.refresh()
     computedOn.current = today
   }, [session, today])
-  useEffect(() => (onDesk ? undefined : takeKeysFromNowhere(() => session.field.current)), [session, onDesk])
+  useEffect(() => (onDesk ? undefined : takeKeysFromNowhere(() => session.field.current, true)), [session, onDesk])
   // What is being typed belongs to the sheet, however the editor is left. Before the effects of whoever saves it end, or the saver
   // would be closed already and take the change for one that it could not write.
   useLayoutEffect(() => {
@@ -270,13 +271,12 @@ function Dialogs({ context }: { context: SheetContext }) {
     session.focus()
   }, [session])
   if (move) {
-    const end = (body?: SheetBody) => {
-      session.store.setState({ pendingMove: null })
-      if (body) session.changeBody(body)
+    const end = (way: 'fixed' | 'moved' | null) => {
+      answerMove(session, way)
       session.focus()
     }
     return (
-      <MoveFormulasConfirm kind={move.kind} onAutoFix={() => end(move.fixed)} onMoveAnyway={() => end(move.moved)} onCancel={() => end()} />
+      <MoveFormulasConfirm kind={move.kind} onAutoFix={() => end('fixed')} onMoveAnyway={() => end('moved')} onCancel={() => end(null)} />
     )
   }
   if (open?.id === 'shortcuts') return <KeyboardShortcutsDialog commands={context.commands.values()} onClose={close} />

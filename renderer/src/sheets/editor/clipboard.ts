@@ -4,7 +4,9 @@ import { splitSeparatedText } from '../../../../shared/delimitedText.ts'
 import { CELLS_TYPE, parseCellsPayload } from '../../../../shared/interchange/cells/block.ts'
 import { filledCells } from '../../../../shared/interchange/cells/look.ts'
 import { splitTextRows, writeTextRows } from '../../../../shared/interchange/textRows.ts'
-import type { SheetBody } from '../../../../shared/sheets/body.ts'
+import { cellKey } from '../../../../shared/sheets/address.ts'
+import type { Sheet, SheetBody } from '../../../../shared/sheets/body.ts'
+import { formatAt } from '../../../../shared/sheets/formats.ts'
 import { moveWorkbookRefs, shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
 import { writeRows } from '../../../../shared/sheets/region.ts'
 import { arrangeSheet, deletion } from '../../../../shared/sheets/structure.ts'
@@ -14,7 +16,15 @@ import { type ClipboardInput, inputOf, isDrawnCopy, offerOf } from '../../lib/pa
 import { type InsertTarget, pasteOffer } from '../../lib/pastePayload/insertOffer.ts'
 import { readSystemClipboard } from '../../lib/pastePayload/systemClipboard.ts'
 import type { Cell, Selection } from '../grid/types.ts'
-import { type BlockTransform, fillRangeWith, longestRow, pasteBlockIntoRange, writeArea, writeBlockAt } from '../tools/cells.ts'
+import {
+  type BlockTransform,
+  fillRangeWith,
+  inOwnCurrency,
+  longestRow,
+  pasteBlockIntoRange,
+  writeArea,
+  writeBlockAt,
+} from '../tools/cells.ts'
 import { insertCellsPayload } from '../tools/cellsPayload.ts'
 import { buildRangeCopySnapshot } from '../tools/rangeSnapshot.ts'
 import { withRoom } from './files.ts'
@@ -31,8 +41,8 @@ interface LastCopy {
   payload: string
   r: number
   c: number
-  /** The tab that they were taken from. */
-  tab: string
+  /** The tab that they were taken from, as it was. */
+  sheet: Sheet
   /** The same cells without formulas, when there were some. */
   values: string[][] | null
   /** Until they stand somewhere else. */
@@ -76,7 +86,7 @@ export function copyCells(session: SheetSession, data: DataTransfer, cut: boolea
     typed: tsv,
     payload: json ?? '',
     ...origin,
-    tab: sheet.id,
+    sheet,
     cut,
     session,
     values: sheet === session.sheet ? withoutFormulas(session, range) : null,
@@ -173,21 +183,27 @@ export function pasteCells(session: SheetSession, text: string, given?: string, 
   }
   if (!plain && !rows) return
   const block = copied ? (onlyValues && copied.values) || splitTextRows(copied.typed) : settleBlock(rows ?? splitPasted(plain), regionOf())
-  const shift: BlockTransform = (value, r, c, i, j) =>
-    own && !own.cut && value.trimStart().startsWith('=') ? shiftFormulaRefs(value, r - own.r - i, c - own.c - j) : value
+  const currencies = new Map<string, string>()
+  const shift: BlockTransform = (value, r, c, i, j) => {
+    if (own && !own.cut && value.trimStart().startsWith('=')) return shiftFormulaRefs(value, r - own.r - i, c - own.c - j)
+    const numFmt = copied && formatAt(copied.sheet, copied.r + i, copied.c + j)?.numFmt
+    if (numFmt?.kind === 'currency' && value !== '') currencies.set(cellKey(r, c), numFmt.symbol)
+    return value
+  }
+  const inOwn = (sheet: Sheet, area: Selection) => inOwnCurrency(sheet, area, (r, c) => currencies.get(cellKey(r, c)))
   const isWide = selection.r0 !== selection.r1 || selection.c0 !== selection.c1
   const single = block.length === 1 && block[0]?.length === 1
   if (single && isWide && !own?.cut) {
     // One cell for all: its place in the copy is always the first.
     const hidden = session.filteredRows
     const toAll: BlockTransform = (value, r, c) => (hidden.has(r) ? undefined : shift(value, r, c, 0, 0))
-    session.change((sheet) => fillRangeWith(sheet, selection, block[0]?.[0] ?? '', toAll))
+    session.change((sheet) => inOwn(fillRangeWith(sheet, selection, block[0]?.[0] ?? '', toAll), selection))
     return
   }
   const hidden = session.filteredRows
   const from = isWide ? { r: selection.r0, c: selection.c0 } : active
   if (hidden.size && !own?.cut) {
-    pasteIntoShown(session, from, block, shift)
+    pasteIntoShown(session, from, block, shift, inOwn)
     return
   }
   const width = block.reduce((longest, row) => Math.max(longest, row.length), 0)
@@ -199,7 +215,8 @@ export function pasteCells(session: SheetSession, text: string, given?: string, 
     c1: Math.max(size.c1, isWide ? selection.c1 : 0),
   }
   const { sheet } = session
-  const written = isWide ? pasteBlockIntoRange(sheet, selection, block, shift) : writeBlockAt(sheet, active.r, active.c, block, shift)
+  const put = isWide ? pasteBlockIntoRange(sheet, selection, block, shift) : writeBlockAt(sheet, active.r, active.c, block, shift)
+  const written = inOwn(put, covered)
   const { body } = session.state
   // A list that has made the sheet longer goes on below its last row.
   const roomy = written.rows.length > sheet.rows.length ? withRoom(written) : written
@@ -217,7 +234,13 @@ export function pasteCells(session: SheetSession, text: string, given?: string, 
 }
 
 /** Row by row into those that a filter shows: what was copied from a filtered list fits beside it. */
-function pasteIntoShown(session: SheetSession, from: Cell, block: readonly (readonly string[])[], shift: BlockTransform): void {
+function pasteIntoShown(
+  session: SheetSession,
+  from: Cell,
+  block: readonly (readonly string[])[],
+  shift: BlockTransform,
+  settle: (sheet: Sheet, area: Selection) => Sheet,
+): void {
   const { filteredRows: hidden, selection } = session
   let chosen = 0
   for (let r = from.r; r <= selection.r1; r++) if (!hidden.has(r)) chosen += 1
@@ -232,10 +255,9 @@ function pasteIntoShown(session: SheetSession, from: Cell, block: readonly (read
     if (isShown) line += 1
   }
   const put: BlockTransform = (text, r, c, _, j) => shift(text, r, c, lineAt[r - from.r] ?? 0, j)
-  session.change((sheet) => writeBlockAt(sheet, from.r, from.c, spread, put), {
-    anchor: { r: from.r + spread.length - 1, c: from.c + longestRow(block) - 1 },
-    active: from,
-  })
+  const anchor = { r: from.r + spread.length - 1, c: from.c + longestRow(block) - 1 }
+  const area = { r0: from.r, c0: from.c, r1: anchor.r, c1: anchor.c }
+  session.change((sheet) => settle(writeBlockAt(sheet, from.r, from.c, spread, put), area), { anchor, active: from })
 }
 
 /** Formulas that named the cells which were cut name them where they are now. */
@@ -245,7 +267,7 @@ function followCut(
   cut: LastCopy,
   { r, c, height, width }: Cell & { height: number; width: number },
 ): SheetBody {
-  const from = state.body.sheets.findIndex(({ id }) => id === cut.tab)
+  const from = state.body.sheets.findIndex(({ id }) => id === cut.sheet.id)
   const rect = { r1: cut.r, c1: cut.c, r2: cut.r + height - 1, c2: cut.c + width - 1 }
   // Taken back by an undo, or filled again: then what names the place means what stands there.
   const isEmpty = state.body.sheets[from]?.rows

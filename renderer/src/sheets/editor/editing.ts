@@ -1,8 +1,7 @@
 // Typing into a cell: how an edit begins and ends, what a validation refuses, and formulas that are pointed together.
 import { formatCellRef, formatRange, MAX_COLUMNS, MAX_ROWS, type Rect, sheetPrefix } from '../../../../shared/sheets/address.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
-import { currencyOf } from '../../../../shared/sheets/currencies.ts'
-import { changeFormats, formatAt } from '../../../../shared/sheets/formats.ts'
+import { formatAt } from '../../../../shared/sheets/formats.ts'
 import { readAmount, readNumber } from '../../../../shared/sheets/numbers.ts'
 import { isValidByRule, validationRuleAt } from '../../../../shared/sheets/rules.ts'
 import { growSheet } from '../../../../shared/sheets/structure.ts'
@@ -10,7 +9,7 @@ import { regionOf, settleTyped } from '../../../../shared/sheets/typedText.ts'
 import { writeField } from '../entry/writeField.ts'
 import { ROW_HEIGHT } from '../grid/axis.ts'
 import { type Cell, type Direction, type Selection, spanOf } from '../grid/types.ts'
-import { growRangeToMerges, setCell } from '../tools/cells.ts'
+import { growRangeToMerges, inOwnCurrency, setCell } from '../tools/cells.ts'
 import { joinTyped } from './followCells.ts'
 import { makeRoomForFigures } from './roomForFigures.ts'
 import type { SheetSession } from './session.ts'
@@ -118,14 +117,6 @@ function besideOthers(session: SheetSession, { r, c, before }: Edit, text: strin
   return joinTyped(before, text, stored)
 }
 
-/** An amount typed in euros stays one where the cells show dollars. */
-function inOwnCurrency(sheet: Sheet, { r, c }: Cell, text: string): Sheet {
-  const numFmt = formatAt(sheet, r, c)?.numFmt
-  const symbol = numFmt?.kind === 'currency' ? currencyOf(text) : undefined
-  if (numFmt?.kind !== 'currency' || !symbol || numFmt.symbol?.includes(symbol.trim())) return sheet
-  return changeFormats(sheet, { r0: r, c0: c, r1: r, c1: c }, (before) => ({ ...before, numFmt: { ...numFmt, symbol } }))
-}
-
 /** Writes the typed text, unless a strict rule of the cell refuses what it would show. */
 export function commitEdit(session: SheetSession, direction: Direction | 'none' = 'none', byTab = false): boolean {
   comeHome(session)
@@ -137,7 +128,7 @@ export function commitEdit(session: SheetSession, direction: Direction | 'none' 
   const validation = validationRuleAt(session.sheet.validations, r, c)
   const own = settledText(session.sheet, edit, editText)
   const text = validation ? own : besideOthers(session, edit, own)
-  const next = withRoomFor(text, r, before, inOwnCurrency(setCell(session.sheet, r, c, text), edit, text))
+  const next = withRoomFor(text, r, before, inOwnCurrency(setCell(session.sheet, r, c, text), { r0: r, c0: c, r1: r, c1: c }))
   if (validation?.strict && editText.trim() && next !== session.sheet) {
     session.calculator.update({ ...body, sheets: body.sheets.with(session.tab, next) })
     const shown = session.calculator.text(session.tab, r, c)

@@ -83,8 +83,17 @@ export function releaseHead(session: SheetSession, isDone = true): void {
   const order = bandOrder(lastOf(session, kind) + 1, band, over)
   if (!order) return
   const move = moveLines(body, session.tab, kind, order)
-  if (move.affectsFormulas) session.store.setState({ pendingMove: { ...move, kind } })
+  if (move.affectsFormulas) session.store.setState({ pendingMove: { ...move, kind, of: body } })
   else session.changeBody(move.moved)
+}
+
+/** How the lines go after all; null leaves them. The move knows nothing of what others have written since it was asked about. */
+export function answerMove(session: SheetSession, way: 'fixed' | 'moved' | null): void {
+  const { pendingMove, body } = session.state
+  session.store.setState({ pendingMove: null })
+  if (!pendingMove || !way) return
+  if (pendingMove.of === body) session.changeBody(pendingMove[way])
+  else session.tell('Somebody has changed the sheet meanwhile. Please move it again.')
 }
 
 const LEAST = { col: 48, row: 20 }

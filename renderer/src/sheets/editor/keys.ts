@@ -65,6 +65,8 @@ export function answerKey(session: SheetSession, event: KeyboardEvent, commands:
   if (mod && !altKey) {
     switch (key.toLowerCase()) {
       case 'z':
+        // Words that were taken back before they were written come again by the field itself.
+        if (shiftKey && !session.state.canRedo) return false
         if (shiftKey) session.redo()
         else session.undo()
         return true

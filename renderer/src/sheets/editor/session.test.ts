@@ -13,7 +13,7 @@ import { arrivingCells } from './arriving.ts'
 import { clearCells, copyCells, pasteCells } from './clipboard.ts'
 import { beginEdit, cancelEdit, commitEdit, pointAt, pointByArrow, settledText, typeText } from './editing.ts'
 import { bodyOfFile, valuesOf, withClearAmounts, withEveryCell } from './files.ts'
-import { pressHead } from './heads.ts'
+import { answerMove, pressHead, releaseHead } from './heads.ts'
 import { SheetSession } from './session.ts'
 import { announceEditor, leaveTo, placesIn, recallSteps, rememberSteps, succeed, takeBack } from './succession.ts'
 import { addTab, deleteTab, renameTab, showTab } from './tabs.ts'
@@ -196,6 +196,42 @@ test.each([
   const { session: later } = open([['1']], { formats: { '0,0': { numFmt: { kind: 'currency', decimals: 2, symbol: '$' } } } })
   type(later, 0, 0, typed)
   expect(formatCellValue(later.cellText(0, 0), later.sheet.formats?.['0,0']?.numFmt)).toBe(shown)
+})
+
+test('a move that was asked about leaves what others have written since', () => {
+  const { session } = open([['1'], ['=A1'], ['']])
+  const drop = () => {
+    session.store.setState({ headerDrag: { kind: 'row', band: [0, 0], moved: true, over: 2 } })
+    releaseHead(session)
+  }
+  drop()
+  session.takeIn(open([['1'], ['=A1'], ['words']]).session.state.body)
+  answerMove(session, 'fixed')
+  expect(session.sheet.rows.flat()).toEqual(['1', '=A1', 'words'])
+  drop()
+  answerMove(session, 'fixed')
+  expect(session.sheet.rows.flat()).toEqual(['=A2', '1', 'words'])
+})
+
+test('amounts pasted among dollars keep their currency; a formula counts what stands there', () => {
+  const [euros, dollars] = ['€', '$'].map((symbol) => ({ numFmt: { kind: 'currency', decimals: 2, symbol } }))
+  const rows = [
+    ['5', '7', '=A1*2'],
+    ['', '', ''],
+  ]
+  const formats = { '0,0': euros, '0,2': euros, '1,0': dollars, '1,1': dollars, '1,2': dollars }
+  const { session } = open(rows, { formats })
+  const shown = () => [0, 1, 2].map((c) => formatCellValue(session.cellText(1, c), session.sheet.formats?.[`1,${c}`]?.numFmt))
+  session.select({ r: 1, c: 0 })
+  pasteCells(session, '€9\t3')
+  expect(shown()).toEqual(['€9.00', '$3.00', ''])
+  session.undo()
+  session.select({ r: 0, c: 0 }, { r: 0, c: 2 })
+  const data = new DataTransfer()
+  copyCells(session, data, false)
+  session.select({ r: 1, c: 0 })
+  pasteCells(session, data.getData('text/plain'))
+  expect(shown()).toEqual(['€5.00', '$7.00', '$10.00'])
 })
 
 test('what is worked out from euros is formatted as euros', () => {

@@ -45,7 +45,7 @@ export interface SheetState {
   reveal: Partial<Cell> | null
   fillPreview: Selection | null
   headerDrag: HeaderDrag | null
-  pendingMove: (LineMove & { kind: Line }) | null
+  pendingMove: (LineMove & { kind: Line; of: SheetBody }) | null
   resize: { kind: Line; index: number; size: number } | null
   notice: string | null
   /** The panel for finding; a new object asks for it again. */

@@ -83,7 +83,12 @@ export function CellEditor(props: CellEditorProps) {
       spellCheck={false}
       data-cell-field=""
       data-editing={editing ? '' : undefined}
-      onChange={(event) => props.onEditValue(event.target.value)}
+      onChange={({ target, nativeEvent }) => {
+        // Who takes back all that was typed over a cell wants what stood there, not an empty one.
+        const isTakenBack = commitOnArrow && !target.value && (nativeEvent as InputEvent).inputType === 'historyUndo'
+        if (isTakenBack) props.onCancelEdit()
+        else props.onEditValue(target.value)
+      }}
       onPointerDown={() => editing && props.onCaret?.()}
       onKeyDown={onKeyDown}
       onBlur={(event) => isSearched(event) || leave.current()}

@@ -49,6 +49,13 @@ interface ColumnHeadsProps extends HeadProps {
   onUndo: (isRedo: boolean) => void
 }
 
+/** Names are typed one after another, as cells are. */
+function enterNameBeside(field: HTMLInputElement, c: number): boolean {
+  const next = field.closest('[data-sheet-grid]')?.querySelector<HTMLInputElement>(`[data-column-head="${c}"] input`)
+  next?.select()
+  return !!next
+}
+
 export const ColumnHeads = memo(function ColumnHeads(props: ColumnHeadsProps) {
   const { axis, from, to, origin, whole, touched, groups, over, canGroup, headers, readOnly, filterActive, filters, openFilter } = props
   /** The name that is being typed: "Bill" in column B begins with what is none. */
@@ -109,6 +116,7 @@ export const ColumnHeads = memo(function ColumnHeads(props: ColumnHeadsProps) {
               setTyped(null)
               props.onUndo(event.shiftKey || /y/i.test(event.key))
             }
+            if (event.key === 'Tab' && enterNameBeside(event.currentTarget, event.shiftKey ? c - 1 : c + 1)) event.preventDefault()
             if ((event.key !== 'Enter' && event.key !== 'Escape') || event.nativeEvent.isComposing) return
             // The key ends the name, and the keyboard goes back to the cells without it.
             event.preventDefault()

@@ -1,6 +1,7 @@
 // A part of the sheet that scrolls in its own way: the cells, the frozen ones beside or above them, and what is marked among them.
 import { type CSSProperties, memo, useMemo } from 'react'
 import type { Merge } from '../../../../shared/sheets/body.ts'
+import { TWO_LINES } from '../../../../shared/sheets/figureRoom.ts'
 import { ensureOfficeFont } from '../../editorKit/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -57,9 +58,6 @@ interface CellProps {
   /** How far its text may run on, over empty cells. */
   room?: number
 }
-
-/** With room for two lines a text wraps; in less, more of it shows on one. */
-const TWO_LINES = 40
 
 function drawCell({ r, c, look, place, width, height, merged, room = width }: CellProps) {
   const { text, bar, icon, sparkline, invalid, choices, color, bg, found } = look
