@@ -20,11 +20,11 @@ const inNewDocument = async (page: Page, docType: string) => {
 const bodyOf = (docType: string) =>
   `api.documents.list().then(async (all) => JSON.stringify((await api.documents.get(all.find((one) => one.docType === '${docType}').id)).body))`
 
-const onDesk = (page: Page, kind: string) =>
+const onDesk = (page: Page, kind: string, more: object = {}) =>
   page.evaluate(`__zvNodes.getState().create({ kind: 'task', title: '${kind}' }).then(async ({ id }) => {
     __zvNodes.getState().setActive(id)
     __zvView.getState().goTask(id)
-    await __zvWidgets.getState().create({ taskId: id, kind: '${kind}', content: '', x: 40, y: 40 })
+    await __zvWidgets.getState().create({ taskId: id, kind: '${kind}', content: '', x: 40, y: 40, ...${JSON.stringify(more)} })
   })`)
 
 const made: readonly { what: string; make: (page: Page) => Promise<unknown>; stored: string }[] = [
@@ -147,6 +147,36 @@ const made: readonly { what: string; make: (page: Page) => Promise<unknown>; sto
     make: async (page) => {
       await onDesk(page, 'field')
       await press(page, 'Number')
+    },
+    stored: '__zvWidgets.getState().widgets[0].content',
+  },
+  {
+    what: 'a row on a day of a table',
+    make: async (page) => {
+      const columns = ['text-short', 'date'].map((type) => ({ id: type, type, label: type, config: {} }))
+      const content = await page.evaluate(`api.tables.create({ schema: { columns: ${JSON.stringify(columns)} } }).then(({ id }) => id)`)
+      await onDesk(page, 'table', { content, layout: '{"view":"calendar"}' })
+      await page
+        .getByRole('button', { name: /^Add row on/ })
+        .first()
+        .click({ delay: 100 })
+    },
+    stored: 'api.tables.listRows(__zvWidgets.getState().widgets[0].content).then((rows) => JSON.stringify(rows))',
+  },
+  {
+    what: 'the sentence of a note, after a look into the settings and at the calendar,',
+    make: async (page) => {
+      await onDesk(page, 'sticky')
+      await page.locator('[data-widget-kind=sticky] [data-widget-body]').click()
+      await page.keyboard.type('By the ')
+      await page.getByTestId('open-settings').click()
+      await page.getByTestId('settings').waitFor()
+      await page.keyboard.press('Escape')
+      await page.keyboard.type('new ')
+      await go(page, 'goCalendar()')
+      await page.getByRole('button', { name: 'Plan my day' }).waitFor()
+      await page.getByRole('navigation', { name: 'Open items' }).getByRole('button', { name: 'sticky', exact: true }).click()
+      await page.locator('[data-widget-kind=sticky]').waitFor()
     },
     stored: '__zvWidgets.getState().widgets[0].content',
   },

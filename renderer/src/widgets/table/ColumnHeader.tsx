@@ -61,7 +61,6 @@ export function ColumnHeader(props: ColumnHeaderProps) {
       )}
       onContextMenu={(event) => {
         if ((event.target as Element).closest('input, textarea, [role=dialog]')) return
-        title.current?.focus()
         onContextMenu(event)
       }}
     >

@@ -260,22 +260,25 @@ interface Changing {
   write?: () => Promise<TableRow[]>
   commitCell?: (id: string, column: string, text: unknown) => void
 }
-/** The rows of a table change while somebody is at work in it. */
-function showChanging(ids: readonly string[], first: TableRow[], given: Changing = {}): (rows: TableRow[]) => void {
+/** The rows of a table change while somebody is at work in it, and perhaps its columns. */
+function showChanging(first: readonly string[], firstRows: TableRow[], given: Changing = {}) {
   answerCalls()
   const { config = {}, write = async () => [], commitCell = vi.fn() } = given
-  const shown = { ...table, schema: { columns: ids.map((id) => ({ id, type: 'text-short', label: id, config: {} })) } } as unknown as Table
+  const tableOf = (ids: readonly string[]) =>
+    ({ ...table, schema: { columns: ids.map((id) => ({ id, type: 'text-short', label: id, config: {} })) } }) as unknown as Table
   const actions = { commitCell, readCell: vi.fn(), deleteRow: vi.fn() }
-  const grid = (rows: TableRow[]) => (
+  const grid = (rows: TableRow[], shown: Table) => (
     <Grid
       {...{ actions, write, config, table: shown, allRows: rows, arranged: arrangeRows(shown.schema.columns, rows, config) }}
       {...{ setViewConfig: vi.fn(), insertRows: vi.fn(), editable: true, canReorder: !config.group }}
     />
   )
-  const { rerender } = render(grid(first))
-  return (rows) => rerender(grid(rows))
+  const start = tableOf(first)
+  const { rerender } = render(grid(firstRows, start))
+  return (rows: TableRow[], ids?: readonly string[]) => rerender(grid(rows, ids ? tableOf(ids) : start))
 }
 const BY_KIND: TableViewConfig = { group: { columnId: 'kind', collapsed: [], direction: 'asc' } }
+const BY_NAME: TableViewConfig = { group: { columnId: 'name', collapsed: [], direction: 'asc' } }
 
 test('in groups a new row takes the very next key, and none of the old ones does', async () => {
   let rows = [rowOf('old', { name: 'Anna', kind: 'b' })]
@@ -338,6 +341,20 @@ test('a word goes where it was begun, also when somebody adds a row above meanwh
   expect(commitCell).toHaveBeenLastCalledWith('mine', 'name', 'Photos')
 })
 
+test.each([
+  ['puts another column before it', ['room', 'name', 'price'], ['Lamps']],
+  ['deletes its column', ['price'], ['Lam']],
+])('a word is written in no other column when somebody %s meanwhile', async (_, columns, stored) => {
+  const commitCell = vi.fn()
+  const rows = [rowOf('sofa', { name: 'sofa', price: '9' })]
+  const change = showChanging(['name', 'price'], rows, { commitCell })
+  await userEvent.click(screen.getByText('sofa'))
+  await userEvent.keyboard('Lam')
+  change(rows, columns)
+  await userEvent.keyboard('ps{Tab}')
+  expect(commitCell.mock.calls).toEqual(stored.map((text) => ['sofa', 'name', text]))
+})
+
 test('words for a row that somebody else deletes meanwhile are written over no other', async () => {
   const commitCell = vi.fn()
   const change = showChanging(['name'], ['sofa', 'bed', 'desk'].map(namedRow), { commitCell })
@@ -368,6 +385,40 @@ test.each([
   fireEvent.keyDown(screen.getByRole('grid'), { key: 'L' })
   fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Enter' })
   expect(commitCell).toHaveBeenLastCalledWith('new', 'name', 'L')
+})
+
+test('what is pasted goes where the keys were pressed, also when one has gone on by then', async () => {
+  const write = vi.fn(async () => [])
+  showChanging(['name'], ['sofa', 'bed'].map(namedRow), { write })
+  await userEvent.click(screen.getByText('sofa'))
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', 'Lamp')
+  document.body.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  await vi.waitFor(() =>
+    expect(write).toHaveBeenCalledWith({ cells: [{ id: 'sofa', cells: { name: 'Lamp' } }], create: [] }, 'Paste 1 cell'),
+  )
+  expect(screen.getByRole<HTMLInputElement>('textbox').value).toBe('bed')
+})
+
+test('Clear in the menu of a cell empties that one, not the cell chosen before', async () => {
+  const write = vi.fn(async () => [])
+  showChanging(['name'], ['sofa', 'bed'].map(namedRow), { write })
+  await userEvent.click(screen.getByText('sofa'))
+  fireEvent.contextMenu(screen.getByText('bed'))
+  const item = useOpenMenu.getState().menu?.items.find((one) => 'label' in one && one.label === 'Clear')
+  if (item && 'onClick' in item) act(() => void item.onClick?.())
+  expect(write).toHaveBeenCalledExactlyOnceWith({ cells: [{ id: 'bed', cells: { name: '' } }] }, 'Clear')
+})
+
+test('typing goes on in the chosen cell once a column has its new name', async () => {
+  const commitCell = vi.fn()
+  showChanging(['name'], ['sofa', 'bed'].map(namedRow), { commitCell })
+  await userEvent.click(screen.getByText('bed'))
+  await userEvent.click(screen.getByRole('button', { name: 'name' }))
+  fireEvent.keyDown(screen.getByLabelText('Column name'), { key: 'Enter' })
+  await userEvent.keyboard('Lamp{Enter}')
+  expect(commitCell).toHaveBeenLastCalledWith('bed', 'name', 'Lamp')
 })
 
 test('a deleted column leaves the keyboard with the table, not with the desk around it', () => {
@@ -468,4 +519,41 @@ test('what could not be saved is offered again only until it is saved with the n
   isFull = false
   await userEvent.keyboard('tables{Enter}')
   await vi.waitFor(() => expect(offered()).toBeUndefined())
+})
+
+/** A table on a desk that shows only some of its rows, or shows them in groups. */
+async function showNarrowed(names: readonly string[], config: TableViewConfig) {
+  const id = `narrowed by ${Object.keys(config)}`
+  const words = { ...table, id, schema: { columns: [{ id: 'name', type: 'text-short', label: 'Name', config: {} }] } } as unknown as Table
+  const rows = names.map((name, sortOrder) => ({ id: `${id} ${name}`, tableId: id, cells: { name }, sortOrder })) as unknown as TableRow[]
+  answerCalls({ tables: { get: () => words, listRows: () => rows, change: () => {} } })
+  const widget = { id: 'w', taskId: '', kind: 'table', title: '', content: id, layout: JSON.stringify(config) } as unknown as Widget
+  render(<TableWidget widget={widget} />)
+  await userEvent.click(await screen.findByTestId('table-cell-0-0'))
+  const shown = () => [...document.querySelectorAll('[data-cell]')].map((cell) => cell.textContent)
+  return { shown, later: () => act(() => new Promise((done) => setTimeout(done, 650))) }
+}
+
+test('what is written in a filtered table stays in sight while a menu has the keyboard', async () => {
+  const rule = { id: 'f', columnId: 'name', operator: 'contains', value: 'a' }
+  const { shown, later } = await showNarrowed(['Anna', 'Clara'], { filter: { conjunction: 'and', rules: [rule] } })
+  await userEvent.keyboard('Ben')
+  const menu = document.body.appendChild(document.createElement('button'))
+  menu.dataset.contextMenu = ''
+  act(() => menu.focus())
+  await later()
+  expect(shown()).toEqual(['Ben', 'Clara'])
+  menu.remove()
+})
+
+test('rows in groups do not move under the press that ends the writing', async () => {
+  const { shown, later } = await showNarrowed(['Anna', 'Clara'], BY_NAME)
+  await userEvent.keyboard('Zoe')
+  const button = screen.getByRole('button', { name: 'New row' })
+  fireEvent.pointerDown(button)
+  fireEvent.mouseDown(button)
+  expect(shown()).toEqual(['Zoe', 'Clara'])
+  fireEvent.pointerUp(button)
+  await later()
+  expect(shown()).toEqual(['Clara', 'Zoe'])
 })

@@ -76,7 +76,7 @@ export function Grid(props: GridProps) {
   }, [notice])
 
   const { lines, rows, lineOfRow } = useMemo(() => layLines(arranged, config), [arranged, config])
-  const selection = useGridSelection(rows, columns.length)
+  const selection = useGridSelection(rows, columns)
   const { active, range, editing } = selection
   const activeId = active && rows[active.r]?.id
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another row is news
@@ -94,11 +94,17 @@ export function Grid(props: GridProps) {
   const latest = useRef({ rows, geometry, selection })
   latest.current = { rows, geometry, selection }
   const apply = async ({ cells, create, count, selection: target }: CellWrites, label: string, added: readonly TableColumn[] = []) => {
-    selection.selectRange({ ...target, c1: Math.min(target.c1, columns.length - 1) })
+    const now = latest.current.selection
+    // Whoever went on while the clipboard was read stays there.
+    const isStill = !now.editing && JSON.stringify(now.range) === JSON.stringify(range)
+    if (isStill) selection.selectRange({ ...target, c1: Math.min(target.c1, columns.length - 1) })
     const schema = added.length ? { schema: { ...table.schema, columns: [...table.schema.columns, ...added] } } : {}
     if (cells.length || create.length) await write({ cells, create, ...schema }, `${label} ${count} ${count === 1 ? 'cell' : 'cells'}`)
   }
   const clear = (label: 'Clear' | 'Cut' = 'Clear') => {
+    // The menu of a cell chooses it first, and offers this before that is drawn.
+    const { rows, selection } = latest.current
+    const { range } = selection
     if (!range) return
     // A text does not always bring files and records back, so cutting leaves them where they are.
     const isTaken = (column: TableColumn) => (label === 'Cut' ? takesText(column) : column.type !== 'button')
@@ -200,10 +206,10 @@ export function Grid(props: GridProps) {
   const editColumn = (id: string) => setOpened(({ count }) => ({ id, count: count + 1 }))
   const insertColumn = (type: FieldType, at = columns.length) => {
     const column = newColumn(table, type)
-    // Once the column has its name, typing goes on in its first cell.
-    selection.select({ r: 0, c: at })
     void typeIntoNext(async () => {
       await changeColumns((known) => addColumn(known, column, at), 'Add column')
+      // Once the column has its name, typing goes on in its first cell.
+      selection.select({ r: 0, c: at })
       const grid = scroller.current
       const head = grid?.querySelector<HTMLElement>(`[data-col-index="${at}"]`)
       // By hand: scrolling into view would move the desk too.
@@ -348,8 +354,8 @@ export function Grid(props: GridProps) {
         }}
         onMouseDown={(event) => {
           const target = event.target as Element
-          if (!event.currentTarget.contains(target) || target.closest('[data-cell-editor], a, [role=columnheader]')) return
-          // No text is selected while cells are.
+          if (!event.currentTarget.contains(target) || target.closest('[data-cell-editor], a')) return
+          // No text is selected while cells are. And behind the name or the menu of a column typing goes on in the chosen cell.
           event.preventDefault()
           event.currentTarget.focus({ preventScroll: true })
         }}

@@ -4,6 +4,9 @@ import type { SelectOption, TableColumn, TableRow } from '../../../../shared/rec
 import { FieldEditor } from '../fields/FieldEditor.tsx'
 import styles from './table.module.css'
 
+/** Whoever looks for something or into the settings goes on in the cell. */
+const BESIDE = '[data-cell-editor], [role=dialog], [role=menu], .zv-top-bar [aria-haspopup=dialog]'
+
 interface GridEditorProps {
   row: TableRow
   column: TableColumn
@@ -23,7 +26,7 @@ export function GridEditor({ row, column, typed, style, onCommit, onClose }: Gri
   const keys = useRef({ last: '', hasLetters: typed !== undefined })
   useEffect(() => {
     const onPress = ({ target }: Event) => {
-      if (!(target as Element).closest('[data-cell-editor], [role=dialog], [role=menu]')) close.current(false)
+      if (!(target as Element).closest(BESIDE)) close.current(false)
     }
     addEventListener('pointerdown', onPress, true)
     return () => removeEventListener('pointerdown', onPress, true)

@@ -16,6 +16,7 @@ import { counted } from '../../../../shared/counted.ts'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { api } from '../../lib/api/index.ts'
+import { isBorrowed } from '../../lib/kit/focusBack.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { type ContextMenuItem, joinMenuGroups } from '../../lib/menu/items.ts'
@@ -43,7 +44,7 @@ import { keepView } from './keepView.ts'
 import { startTable } from './newTable.ts'
 import styles from './table.module.css'
 import type { TableView, TableViewConfig, TableViewProps } from './types.ts'
-import { useKeptRows } from './useKeptRows.ts'
+import { SECOND_PRESS_MS, useKeptRows } from './useKeptRows.ts'
 import { readViewConfig } from './viewConfig.ts'
 import { VIEWS, viewChoices } from './viewNames.ts'
 
@@ -120,13 +121,38 @@ function useFirstRows(tableId: string, isNeeded: boolean): readonly TableRow[] |
 
 const TYPED = 'input:not([type=checkbox]), textarea'
 
-/** The rows as they were when somebody began to write in one: it must not leave, by the filter or to another group, under their hands. */
+/**
+ * The rows as they were when somebody began to write in one: it must not leave, by the filter or to another group, under their hands. Nor do
+ * they move under the press that ends the writing: a button would miss its click, and the second of two presses mean another row.
+ */
 function useRowsBefore(tableId: string, isNarrowed: boolean) {
   const [before, setBefore] = useState<readonly TableRow[] | null>(null)
+  const isWriting = useRef(false)
+  const isPressed = useRef(false)
+  useEffect(() => {
+    if (!isNarrowed) return
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const onPress = ({ type }: Event) => {
+      clearTimeout(timer)
+      isPressed.current = true
+      if (type === 'pointerdown') return
+      timer = setTimeout(() => {
+        isPressed.current = false
+        if (!isWriting.current) setBefore(null)
+      }, SECOND_PRESS_MS)
+    }
+    const presses = ['pointerdown', 'pointerup', 'pointercancel']
+    for (const type of presses) addEventListener(type, onPress, true)
+    return () => {
+      clearTimeout(timer)
+      isPressed.current = false
+      for (const type of presses) removeEventListener(type, onPress, true)
+    }
+  }, [isNarrowed])
   const note = (event: FocusEvent) => {
-    if (!isNarrowed && !before) return
-    const isWriting = isNarrowed && event.type === 'focus' && event.target.matches(TYPED)
-    setBefore((isWriting && useTableStore.getState().rows[tableId]) || null)
+    isWriting.current = isNarrowed && event.type === 'focus' && event.target.matches(TYPED)
+    if (!isWriting.current && (isPressed.current || !before)) return
+    setBefore((isWriting.current && useTableStore.getState().rows[tableId]) || null)
   }
   return { before, note }
 }
@@ -139,8 +165,7 @@ async function write(tableId: string, edit: TableEdit, label: string, options?: 
   try {
     const { change, hasUnkept } = useTableStore.getState()
     const rows = await change(tableId, edit, label, options)
-    const { notice, clear } = useNoticeStore.getState()
-    if (notice && notice === unsaved && !hasUnkept()) clear()
+    if (unsaved && !hasUnkept()) useNoticeStore.getState().clear(unsaved)
     return rows
   } catch (error) {
     console.error('[tables] a change could not be saved', error)
@@ -215,8 +240,10 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
       enter(event.target.closest<HTMLElement>('[data-row]')?.dataset.row)
     },
     onBlur(event: FocusEvent) {
+      // A menu gives the keyboard back, and what was chosen in it is done here.
+      if (isBorrowed(event)) return
       note(event)
-      leave()
+      leave(event.currentTarget)
     },
   }
   const insertTarget = useTableInsertTarget((...rows) => keepAdded(() => insertRows(tableId, ...rows)))

@@ -31,10 +31,11 @@ async function write(texts: string[][]): Promise<boolean> {
 export function useGridClipboard(grid: RefObject<HTMLElement | null>, source: CellSource) {
   const latest = useRef(source)
   latest.current = source
-  const [pasteRows] = useState(() => async (input: ClipboardInput) => {
+  /** `paste`: as it was when the keys were pressed. Whoever has gone on since means no other cell. */
+  const [pasteRows] = useState(() => async (input: ClipboardInput, { paste }: CellSource) => {
     const { gridRowsOf } = await import('../../lib/pastePayload/gridRows.ts')
     const rows = await gridRowsOf(input)
-    if (rows.length) await latest.current.paste(rows)
+    if (rows.length) await paste(rows)
   })
   useEffect(() => {
     // Without selected text these events go to the body, not to the grid.
@@ -58,7 +59,7 @@ export function useGridClipboard(grid: RefObject<HTMLElement | null>, source: Ce
       if (!isOurs() || !data || isFile) return
       event.preventDefault()
       event.stopImmediatePropagation()
-      void pasteRows(inputOf(data))
+      void pasteRows(inputOf(data), latest.current)
     }
     return followClipboard({ copy: onCopy, cut: onCopy, paste: onPaste })
   }, [grid, pasteRows])
@@ -71,7 +72,10 @@ export function useGridClipboard(grid: RefObject<HTMLElement | null>, source: Ce
     async cut() {
       if (await copy()) latest.current.cut()
     },
-    paste: async () => pasteRows(await readSystemClipboard()),
+    async paste() {
+      const { current } = latest
+      await pasteRows(await readSystemClipboard(), current)
+    },
   }
 }
 export type GridClipboard = ReturnType<typeof useGridClipboard>

@@ -16,31 +16,35 @@ interface Selection {
   hasWritten?: boolean
 }
 
-type Rows = readonly { id: string }[]
-/** Where this row stands now. One that is only about to come, or is gone, leaves its place to the next. */
-function placeOf(at: number, before: Rows, now: Rows): number {
+type Parts = readonly { id: string }[]
+/** Where this row or column stands now. One that is only about to come, or is gone, leaves its place to the next. */
+function placeOf(at: number, before: Parts, now: Parts): number {
   const id = before[at]?.id
   if (id === undefined || now[at]?.id === id) return at
-  const place = now.findIndex((row) => row.id === id)
+  const place = now.findIndex((part) => part.id === id)
   return place < 0 ? at : place
 }
 
-export function useGridSelection(rows: Rows, columnCount: number) {
-  const rowCount = rows.length
+export function useGridSelection(rows: Parts, columns: Parts) {
+  const [rowCount, columnCount] = [rows.length, columns.length]
   const [chosen, setSelection] = useState<Selection | null>(null)
   const [editing, setEditing] = useState<Editing | null>(null)
   /** Letters were typed with no cell chosen: what follows them belongs to no cell either, until one is chosen on purpose. */
   const astray = useRef<'word' | 'list' | null>(null)
-  const [seen, setSeen] = useState(rows)
-  if (seen !== rows) {
-    // Somebody else adds a row above while one writes: the rest of the word belongs where it began.
-    const follow = <Place extends Cell>(cell: Place): Place => ({ ...cell, r: placeOf(cell.r, seen, rows) })
-    setSeen(rows)
+  const [seen, setSeen] = useState({ rows, columns })
+  if (seen.rows !== rows || seen.columns !== columns) {
+    // Somebody else adds a row above or a column before it while one writes: the rest of the word belongs where it began.
+    const columnNow = (c: number) => placeOf(c, seen.columns, columns)
+    const follow = <Place extends Cell>(cell: Place): Place => ({ ...cell, r: placeOf(cell.r, seen.rows, rows), c: columnNow(cell.c) })
+    setSeen({ rows, columns })
     const next = editing && follow(editing)
-    const written = editing && seen[editing.r]?.id
-    // Whoever writes in a row that somebody else deletes goes on in no other one.
-    const isGone = !!next && !!written && rows[next.r]?.id !== written
-    if (chosen) setSelection(isGone ? null : { ...chosen, anchor: follow(chosen.anchor), focus: follow(chosen.focus) })
+    const isOther = (before: Parts[number] | undefined, now: Parts[number] | undefined) => !!before && now?.id !== before.id
+    // Whoever writes in a row or column that somebody else deletes goes on in no other one.
+    const isGone = !!next && (isOther(seen.rows[editing.r], rows[next.r]) || isOther(seen.columns[editing.c], columns[next.c]))
+    if (chosen) {
+      const begun = chosen.begun === undefined ? {} : { begun: columnNow(chosen.begun) }
+      setSelection(isGone ? null : { ...chosen, ...begun, anchor: follow(chosen.anchor), focus: follow(chosen.focus) })
+    }
     if (next) setEditing(isGone ? null : next)
   }
   const within = ({ r, c }: Cell): Cell => ({

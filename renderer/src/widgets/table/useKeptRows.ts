@@ -4,7 +4,7 @@ import { useTableStore } from '../../lib/stores/tables.ts'
 import type { TableFilter } from './types.ts'
 
 /** Longer than the two presses that open a cell: no other row may come under the second one. */
-const AFTER = 600
+export const SECOND_PRESS_MS = 600
 
 const NONE: ReadonlySet<string> = new Set()
 const idsOf = (tableId: string) => (useTableStore.getState().rows[tableId] ?? []).map(({ id }) => id)
@@ -41,7 +41,7 @@ export function useKeptRows(tableId: string, filter: TableFilter | undefined) {
   useEffect(() => () => clearTimeout(timer.current), [])
   const later = (run: () => void) => {
     clearTimeout(timer.current)
-    if (rules) timer.current = setTimeout(run, AFTER)
+    if (rules) timer.current = setTimeout(run, SECOND_PRESS_MS)
   }
   /** The keyboard came to that row, or to something beside the rows. */
   const enter = (id = row.current) => {
@@ -77,10 +77,14 @@ export function useKeptRows(tableId: string, filter: TableFilter | undefined) {
       row.current = id
       if (isHere.current) enter()
     },
-    leave() {
+    leave(home: Element) {
       isHere.current = false
-      // In another program's window one only looks something up.
-      later(() => document.hasFocus() && setState((now) => (now.written.size || now.added.size ? empty : now)))
+      later(() => {
+        // React does not hear of the keyboard that a closing menu brings back.
+        isHere.current = home.contains(document.activeElement)
+        // In another program's window one only looks something up.
+        if (!isHere.current && document.hasFocus()) setState((now) => (now.written.size || now.added.size ? empty : now))
+      })
     },
   }
 }

@@ -111,9 +111,11 @@ export default function CardWidget({ widget, inline }: WidgetBodyProps) {
         // biome-ignore lint/a11y/useKeyWithClickEvents: the same
         <div
           className={styles.body}
+          data-opens-text={editable || undefined}
           onClick={(event) => {
             if (!editable || (event.target as Element).closest('a, button') || !getSelection()?.isCollapsed) return
-            pressed.current = { x: event.clientX, y: event.clientY }
+            // Opened by a key, it goes on at its end.
+            pressed.current = event.detail ? { x: event.clientX, y: event.clientY } : null
             setWriting(true)
           }}
         >

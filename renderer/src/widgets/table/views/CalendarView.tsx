@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { valueOfDay } from '../../../../../shared/cells/cellDates.ts'
 import type { TableRow } from '../../../../../shared/records/table.ts'
 import { formatFullDay, formatMonth } from '../../../lib/dates.ts'
+import { typeIntoNext } from '../../../lib/earlyKeys.ts'
 import { Button } from '../../../lib/kit/Button.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { useToday } from '../../../lib/useToday.ts'
@@ -43,6 +44,13 @@ export default function CalendarView({ schema, rows, config, setViewConfig, addR
   }
   const first = new Date(now.getFullYear(), now.getMonth() + offset, 1)
   const title = titleColumn(schema)
+  /** Its name is typed right away: until the field is there, the letters would be commands of the desk. */
+  const addOn = (day: Date) =>
+    void typeIntoNext(async () => {
+      const row = await addRow({ [column.id]: valueOfDay(column, day) })
+      if (row) setNamed(row.id)
+      return row ?? null
+    })
   const byDay = new Map<string, TableRow[]>()
   for (const row of rows) {
     const day = dateOf(column, row.cells[column.id])?.toDateString()
@@ -77,16 +85,7 @@ export default function CalendarView({ schema, rows, config, setViewConfig, addR
               <time dateTime={key} aria-current={key === now.toDateString() ? 'date' : undefined}>
                 {day.getDate()}
               </time>
-              {isInside && (
-                <IconButton
-                  small
-                  iconSize={14}
-                  icon="add"
-                  label={name}
-                  className={styles.add}
-                  onClick={async () => setNamed((await addRow({ [column.id]: valueOfDay(column, day) }))?.id ?? '')}
-                />
-              )}
+              {isInside && <IconButton small iconSize={14} icon="add" label={name} className={styles.add} onClick={() => addOn(day)} />}
               {own
                 .filter(({ id }, index) => index < MOST || id === named)
                 .map((row) =>

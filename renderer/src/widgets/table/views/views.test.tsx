@@ -105,7 +105,7 @@ test.each([
   ])
 })
 
-test('a row stands on the day that its cell shows, and a row added on a day holds that day', () => {
+test('a row stands on the day that its cell shows, and a row added on a day holds that day', async () => {
   const now = new Date()
   const today = Date.UTC(now.getFullYear(), now.getMonth(), now.getDate())
   const { addRow } = show(CalendarView, [row('Firing', { from: today }), row('Never', { from: 'soon' })])
@@ -113,7 +113,7 @@ test('a row stands on the day that its cell shows, and a row added on a day hold
   expect(cell?.querySelector('[aria-current=date]')?.textContent).toBe(String(now.getDate()))
   expect(screen.queryByText('Never')).toBeNull()
   fireEvent.click(screen.getByRole('button', { name: `Add row on ${formatFullDay(now.getTime())}` }))
-  expect(addRow).toHaveBeenCalledWith({ from: today })
+  await vi.waitFor(() => expect(addRow).toHaveBeenCalledWith({ from: today }))
 })
 
 test('a bar runs from the earlier date to the later one, on an axis of at least a day', () => {
