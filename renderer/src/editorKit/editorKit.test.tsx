@@ -390,6 +390,20 @@ test('a stage takes the keys that belong to nobody, but for those of a document 
   stage.remove()
 })
 
+test('beside a text, letters typed on a button are written in it; the keys of the button, and letters in a menu of its own, are not', () => {
+  const taken: string[] = []
+  const text = document.body.appendChild(document.createElement('textarea'))
+  text.onkeydown = ({ key }) => taken.push(key)
+  const bar = document.body.appendChild(document.createElement('section'))
+  bar.innerHTML = '<button></button><div role="listbox"><button></button></div><div contenteditable="true"><button></button></div>'
+  const end = takeKeysFromNowhere(() => text, true)
+  for (const button of bar.querySelectorAll('button')) for (const key of ['Enter', ' ', 'ä']) fireEvent.keyDown(button, { key })
+  expect(taken).toEqual(['ä'])
+  end()
+  bar.remove()
+  text.remove()
+})
+
 test('a key of the window gets there from a field of the work that keeps its keys, and only once', async () => {
   const field = document.body.appendChild(document.createElement('textarea'))
   const inField = vi.fn((event: Event) => event.stopPropagation())

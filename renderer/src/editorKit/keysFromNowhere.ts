@@ -16,12 +16,22 @@ const isCovered = () => document.querySelector('[aria-modal="true"], [role="menu
 /** These two lead elsewhere, and the others say nothing before the key that is pressed with them. */
 const NOT_OURS = /^(?:Tab|Escape|Control|Meta|Alt|Shift)$/
 
+/** Lists that are searched by letters, and widgets shown in a text. */
+const OWN_LETTERS = '[role="dialog"], [role="menubar"], [role="listbox"], [contenteditable="true"]'
+const TASK_BOX = '[data-type="taskItem"] > label > input'
+/** Beside a text, a button has no use for letters: who has pressed it, or has come there by Tab, writes on. */
+function isWriting({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent): boolean {
+  if ([...key].length !== 1 || key === ' ' || ctrlKey || metaKey || altKey || !(target instanceof Element)) return false
+  return target.matches(TASK_BOX) || (target.matches('button') && !target.closest(OWN_LETTERS))
+}
+
 /** Nothing has the focus once the file has its name: there the browser would take the name back, and the page would hear no key. */
-export function takeKeysFromNowhere(stageOf: () => Pick<HTMLElement, 'focus' | 'dispatchEvent'> | null): () => void {
+export function takeKeysFromNowhere(stageOf: () => Pick<HTMLElement, 'focus' | 'dispatchEvent'> | null, isText = false): () => void {
   const onKey = (event: KeyboardEvent) => {
     if (undoKeyIntent(event) && !isCovered() && undoInWidget(event)) return event.stopImmediatePropagation()
     const isInPanel = isUndoInPanel(event)
-    const isElsewhere = (event.target !== document.body && !isInPanel) || isCovered()
+    const isNowhere = event.target === document.body || (isText && isWriting(event))
+    const isElsewhere = (!isNowhere && !isInPanel) || isCovered()
     const stage = stageOf()
     if (isElsewhere || !stage || isLeaving() || NOT_OURS.test(event.key)) return
     event.stopImmediatePropagation()

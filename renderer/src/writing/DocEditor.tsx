@@ -139,7 +139,7 @@ export function DocEditor(props: DocEditorProps) {
     if (onDesk || readOnly) return
     // The editor's own way, which puts the caret back where it was.
     const text = { focus: () => editor.view.focus(), dispatchEvent: (event: Event) => editor.view.dom.dispatchEvent(event) }
-    return takeKeysFromNowhere(() => (editor.isEditable ? text : null))
+    return takeKeysFromNowhere(() => (editor.isEditable ? text : null), true)
   }, [editor, onDesk, readOnly])
 
   const page = useMemo(() => normalizePageSetup(wrapper?.page), [wrapper?.page])

@@ -47,13 +47,6 @@ type Details = Partial<EditorCommand>
 export function buildWriteCommands({ editor, readOnly, pageView, actions }: WriteCommandsProps): ReadonlyMap<string, EditorCommand> {
   const gate = readOnlyGate(readOnly)
   const edit = (run: (chain: ChainedCommands) => ChainedCommands) => () => run(editor.chain().focus()).run()
-  /** The look that was chosen for the next letters stays when the line becomes another one. */
-  const editLine = (run: (chain: ChainedCommands) => ChainedCommands) => () => {
-    const { storedMarks, selection } = editor.state
-    const isDone = edit(run)()
-    if (storedMarks && selection.empty) editor.view.dispatch(editor.state.tr.setStoredMarks(storedMarks))
-    return isDone
-  }
   /** What is inserted goes behind chosen words or pictures, never in their place. */
   const behind = (run: () => unknown) => () => {
     const { selection, tr } = editor.state
@@ -167,14 +160,14 @@ export function buildWriteCommands({ editor, readOnly, pageView, actions }: Writ
     const run = edit((chain) => chain.toggleHeading({ level }))
     style(`h${level}`, `Heading ${level}`, 'title', active('heading', { level }), run, level === 1 ? 'title big' : 'subheading')
   }
-  const bullets = editLine((chain) => chain.toggleBulletList())
+  const bullets = edit((chain) => chain.toggleBulletList())
   style('bullets', 'Bulleted list', 'format_list_bulleted', active('bulletList'), bullets, 'unordered bullets')
   style(
     'numbers',
     'Numbered list',
     'format_list_numbered',
     active('orderedList'),
-    editLine((chain) => chain.toggleOrderedList()),
+    edit((chain) => chain.toggleOrderedList()),
     'ordered',
   )
   style(
@@ -182,7 +175,7 @@ export function buildWriteCommands({ editor, readOnly, pageView, actions }: Writ
     'Checklist',
     'checklist',
     active('taskList'),
-    editLine((chain) => chain.toggleTaskList()),
+    edit((chain) => chain.toggleTaskList()),
     'task todo',
   )
   style(
@@ -204,7 +197,7 @@ export function buildWriteCommands({ editor, readOnly, pageView, actions }: Writ
 
   const align = (value: string, label: string, shortLabel: string, keywords?: string) => {
     const state = { ...gate, checked: () => editor.isActive({ textAlign: value }) || (value === 'left' && isLeft(editor)) }
-    const run = editLine((chain) => chain.setTextAlign(value))
+    const run = edit((chain) => chain.setTextAlign(value))
     add('Align', `align-${value}`, label, `format_align_${value}`, run, { ...state, shortLabel, ...(keywords && { keywords }) })
   }
   align('left', 'Align left', 'Left')

@@ -24,7 +24,6 @@ import { watchFacts } from './facts.ts'
 import { keepSteps, recallSteps } from './keptSteps.ts'
 import { pasteRows } from './pasteText.ts'
 import { besideWords } from './pictures.ts'
-import { redoKey } from './steps.ts'
 import { applyStyleEverywhere, captureStyle, clearFormattingKey, describeCapturedStyle } from './textStyle.ts'
 import { insertImported } from './useDocActions.ts'
 
@@ -309,6 +308,35 @@ test('a section that was moved as a suggestion leaves nothing behind where it is
   expect(editor.getHTML()).toBe(text)
 })
 
+test.each([
+  '<h2>one</h2><p>two</p>',
+  '<ul><li><p>one</p></li></ul><p>two</p>',
+  '<ol><li><p>one</p></li><li><p>two</p></li></ol>',
+  '<blockquote><p>one</p></blockquote><p>two</p>',
+])('Enter over whole lines puts an empty one in their place: %s', (lines) => {
+  const editor = write()
+  editor.commands.setContent(`<p>A</p>${lines}<p>B</p>`)
+  const words: string[] = []
+  const starts: number[] = []
+  const read = () => editor.state.doc.descendants((node, at) => void (node.isText && starts.push(at) && words.push(node.text ?? '')))
+  read()
+  editor.commands.setTextSelection({ from: starts[1] ?? 0, to: (starts[2] ?? 0) + 3 })
+  key(editor, 'Enter')
+  editor.commands.insertContent('x')
+  words.length = 0
+  read()
+  expect(words).toEqual(['A', 'x', 'B'])
+})
+
+test.each(['paragraph', 'bullets'])('the lines of code stay lines as %s', (id) => {
+  const editor = write()
+  editor.commands.setContent('<pre><code>one\ntwo</code></pre>')
+  void buildWriteCommands({ editor, readOnly: false, pageView: true, actions: {} as DocActions })
+    .get(`doc-${id}`)
+    ?.run()
+  expect(editor.getHTML()).toContain('<p>one<br>two</p>')
+})
+
 test('Enter over a heading and the beginning of a list takes them away', () => {
   const editor = write()
   editor.commands.setContent('<h2>Head</h2><ul><li><p>done</p></li></ul><p>end</p>')
@@ -480,7 +508,7 @@ test('the key that clears the formatting decides about no suggestion', () => {
 })
 
 test('with nothing left to redo the key takes no step back, also with Caps Lock', () => {
-  const editor = new Editor({ element: null, extensions: buildDocEditorExtensions({ more: [redoKey] }) })
+  const editor = new Editor({ element: null, extensions: buildDocEditorExtensions() })
   made.push(editor)
   editor.mount(document.createElement('div'))
   editor.commands.insertContent('One')

@@ -1,5 +1,4 @@
 // How many steps can be taken back in a text, whoever keeps them: the editor itself, or the shared document behind it.
-import { Extension } from '@tiptap/core'
 import { redoDepth as ownRedoDepth, undoDepth as ownUndoDepth } from '@tiptap/pm/history'
 import type { EditorState, Transaction } from '@tiptap/pm/state'
 
@@ -14,15 +13,3 @@ export const redoDepth = (state: EditorState): number => sharedSteps(state)?.und
 
 /** Whether nobody here has just made this change: it is a step taken back or done again, or somebody else's. */
 export const isFromSteps = (transaction: Transaction): boolean => !!transaction.getMeta('history$') || !!transaction.getMeta('y-sync$')
-
-/** With Caps Lock the library takes the key for the one without Shift as soon as nothing is left to redo, and takes a step back instead. */
-export const redoKey = Extension.create({
-  name: 'redoKey',
-  priority: 1000,
-  addKeyboardShortcuts: () => ({
-    'Shift-Mod-z': ({ editor }) => {
-      editor.commands.redo()
-      return true
-    },
-  }),
-})

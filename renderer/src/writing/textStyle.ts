@@ -3,7 +3,17 @@ import { type ChainedCommands, type Editor, Extension } from '@tiptap/core'
 import { closeHistory } from '@tiptap/pm/history'
 import { fontName } from '../editorKit/index.ts'
 
-export const clearFormatting = (chain: ChainedCommands): ChainedCommands => chain.unsetAllMarks().clearNodes()
+export const clearFormatting = (chain: ChainedCommands): ChainedCommands =>
+  chain
+    .unsetAllMarks()
+    .clearNodes()
+    .command(({ editor, state, tr }) => {
+      // Of the next letters, too.
+      const { nonClearableMarks } = editor.extensionManager
+      const look = state.storedMarks ?? tr.selection.$from.marks()
+      if (tr.selection.empty) tr.setStoredMarks(look.filter(({ type }) => nonClearableMarks.includes(type.name)))
+      return true
+    })
 export const clearFormattingKey = Extension.create({
   name: 'clearFormattingKey',
   addKeyboardShortcuts: () => ({ 'Mod-\\': ({ editor }) => clearFormatting(editor.chain()).run() }),

@@ -32,7 +32,6 @@ import { takeLargeTable } from './pasteLargeTable.ts'
 import { comingPaste, finishPaste, storePaste, takeLongText } from './pasteLongText.ts'
 import { pasteRows } from './pasteText.ts'
 import { describePicture, pictureAt, takePictures } from './pictures.ts'
-import { redoKey } from './steps.ts'
 import { clearFormattingKey } from './textStyle.ts'
 
 export interface DocEditorOptions {
@@ -67,7 +66,6 @@ export function useDocEditor({ documentId, body, readOnly, onChange, shared }: D
           commentDecorations,
           trackChanges,
           insertParts,
-          redoKey,
           clearFormattingKey,
           mentionQuery,
           ContentsView,

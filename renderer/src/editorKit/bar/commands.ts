@@ -4,6 +4,7 @@ import { type CommandId, MENU, type MenuCommand, shortcutLabel } from '../../../
 import { api } from '../../lib/api/index.ts'
 import type { ContextMenuItem, MenuAction } from '../../lib/menu/items.ts'
 import { isAtPlace } from '../../lib/shortcuts/keyPlace.ts'
+import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
 import type { OfficeMenuItem } from './types.ts'
 
 export interface EditorCommand {
@@ -142,11 +143,14 @@ export function matchesKeys(keys: readonly string[], event: KeyPress): boolean {
   return event.key.toLowerCase() === (KEY_NAMES[key] ?? key) || ((held.size > 0 || key.length > 1) && isAtPlace(event, place))
 }
 
-/** Runs the command whose keys were pressed; true when there was one. */
+/**
+ * Runs the command whose keys were pressed; true when there was one. With nothing to undo as well: the browser would take back what was
+ * typed last in some field, such as the document's name, and go there.
+ */
 export function runCommandShortcut(commands: Iterable<EditorCommand>, event: KeyPress): boolean {
   for (const command of commands) {
     const keys = commandKeys(command)
-    if (keys && matchesKeys(keys, event)) return runCommand(command)
+    if (keys && matchesKeys(keys, event)) return runCommand(command) || undoKeyIntent(event) !== null
   }
   return false
 }

@@ -13,6 +13,7 @@ import type { Selection } from '@tiptap/pm/state'
 import { StarterKit } from '@tiptap/starter-kit'
 import { common, createLowlight } from 'lowlight'
 import { cellShading } from './cellShading.ts'
+import { ChosenLook } from './chosenLook.ts'
 import { ColouredCode } from './colouredCode.ts'
 import { FootnoteNode, OfficeEmbed, SnippetEmbed, TableOfContents, WidgetEmbed } from './embeds.ts'
 import { headerRepeat } from './headerRepeat.ts'
@@ -25,6 +26,7 @@ import { pastedRows } from './pastedRows.ts'
 import { PastedTable } from './pastedTable.ts'
 import { PasteStep } from './pasteStep.ts'
 import { Picture } from './picture.ts'
+import { redoKey } from './redoKey.ts'
 import { CommentMark, DeletionMark, InsertionMark, SuggestedBlocks } from './reviewMarks.ts'
 import { taskInput } from './taskInput.ts'
 import { withTypedMarks } from './typedMarks.ts'
@@ -166,6 +168,8 @@ function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] 
           PastedTable,
           PasteStep,
           HeardCaret,
+          ChosenLook,
+          redoKey,
           wholeBlocks,
         ]
       : []),

@@ -10,7 +10,7 @@ interface Caret {
 interface Inner {
   domObserver?: { flush(): void }
   input?: { lastFocus: number }
-  domSel?: { range: Caret; readRange(): Caret }
+  domSel?: { range: Caret; synced: boolean; readRange(): Caret; sync(): void }
 }
 
 /** The browser tells of a moved caret a moment later: a change that nobody typed would put it back, unless the editor looks first. */
@@ -35,6 +35,8 @@ export const heardCaret = () => {
           if (input) input.lastFocus = 0
           // It has been elsewhere since: if this key brings it back there, it stays.
           if (first && domSel && !domSel.readRange().eq(first)) first.anchorNode = null
+          // It has not been moved yet, and this key would write at the beginning.
+          else if (first && domSel && !domSel.synced) domSel.sync()
           first = undefined
           return false
         },

@@ -1,8 +1,8 @@
 // Quotes around lists and tables, several lines as one piece of code, and Enter over lines of different kinds: the library's own commands
 // know single paragraphs.
 import { commands, Extension } from '@tiptap/core'
-import type { NodeType } from '@tiptap/pm/model'
-import type { Transaction } from '@tiptap/pm/state'
+import type { Node, NodeType } from '@tiptap/pm/model'
+import { AllSelection, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { findWrapping, liftTarget } from '@tiptap/pm/transform'
 
 function toggleQuote(tr: Transaction, isRun: boolean): boolean {
@@ -39,13 +39,37 @@ export const wholeBlocks = Extension.create({
   name: 'wholeBlocks',
   // Its commands stand in for those of the same name.
   priority: 1,
+  addKeyboardShortcuts: () => ({
+    // An item that can go no further in stays, and so does who writes it: the key would lead to a button.
+    Tab: ({ editor }) => /Item$/.test(editor.state.selection.$from.node(-1)?.type.name ?? ''),
+  }),
   addCommands: () => ({
     splitBlock: (options) => (props) => {
       const { tr, dispatch } = props
       const { $from, $to } = tr.selection
       // The library looks for the heading once more, where a list or quote stands by then, and breaks off.
       if (dispatch && $from.parent.type.name === 'heading' && !$from.parentOffset && $to.depth > $from.depth) tr.deleteSelection()
-      return commands.splitBlock(options)(props)
+      if (commands.splitBlock(options)(props)) return true
+      // Whole lines leave nothing to split. An empty one takes their place.
+      const { paragraph } = tr.doc.type.schema.nodes
+      const { selection } = tr
+      const isWhole =
+        selection instanceof AllSelection || (selection instanceof TextSelection && !selection.$from.sameParent(selection.$to))
+      if (isWhole && paragraph && dispatch) {
+        const done = tr.steps.length
+        tr.replaceSelectionWith(paragraph.create(), false)
+        tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.slice(done).map(selection.from, -1)))).scrollIntoView()
+      }
+      return isWhole
+    },
+    clearNodes: () => (props) => {
+      const { tr, dispatch } = props
+      const { codeBlock, paragraph } = tr.doc.type.schema.nodes
+      // The lines of code become lines of a paragraph, not mere blanks on paper.
+      const breakLines = (node: Node, at: number) =>
+        void (node.type === codeBlock && paragraph && tr.setBlockType(at + 1, at + 1, paragraph))
+      if (dispatch) for (const { $from, $to } of tr.selection.ranges) tr.doc.nodesBetween($from.pos, $to.pos, breakLines)
+      return commands.clearNodes()(props)
     },
     toggleBlockquote:
       () =>

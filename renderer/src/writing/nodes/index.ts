@@ -106,8 +106,7 @@ function notesIn(doc: Doc): readonly number[] {
 }
 
 const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
-  const dom = make('span')
-  dom.dataset.noteMark = ''
+  const dom = make('span', styles.footnote)
   const mark = make('button', styles.mark)
   mark.type = 'button'
   dom.append(mark)
@@ -122,6 +121,7 @@ const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
   const show = () => {
     const label = `[${numberNow()}]`
     if (mark.textContent !== label) mark.textContent = label
+    dom.dataset.noteMark = label
     mark.title = current.attrs.text || 'Empty footnote — click to edit'
   }
   const close = () => {
@@ -175,7 +175,11 @@ const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
     addEventListener('scroll', place, true)
     field.focus()
   }
-  mark.addEventListener('click', () => (panel ? close() : open()))
+  mark.addEventListener('click', () => {
+    if (!panel) return open()
+    close()
+    editor.commands.focus()
+  })
   // Its number depends on the footnotes before it.
   let frame = 0
   const renumber = () => {

@@ -141,11 +141,11 @@ function WrittenText({ documentId, editor, className, takesKeys, isNew }: Writte
     if (!own) return
     editor.mount(own)
     const { activeElement } = document
-    // Whoever begins a document wants to write; a caret that is not at the start was left there.
+    // Whoever begins a document wants to write. Whoever opens one goes on from the caret that was left there, or from the start.
     const isBegun = (editor.isEmpty || isNew) && (!activeElement || activeElement === document.body)
-    const isLeft = goesOn.current && editor.state.selection.head > 1
+    const isOpened = goesOn.current && isFree(activeElement)
     const start = isNew ? firstEmptyPlace(editor) : null
-    if (editor.isEditable && (isBegun || (isLeft && isFree(activeElement)))) editor.commands.focus(start, { scrollIntoView: false })
+    if (editor.isEditable && (isBegun || isOpened)) editor.commands.focus(start, { scrollIntoView: false })
     const scroller = own.closest(`.${styles.scroller}`)
     let isShown = false
     const back = setTimeout(() => {
