@@ -119,8 +119,8 @@ export abstract class ElementSession<State extends ElementState, Step> implement
   #putBack(element: SlideElement, pageId: string | undefined): void {
     if (this.isOver || this.elements.some(({ id }) => id === element.id)) return
     const add = (elements: SlideElement[]) => [...elements, element]
-    // Where its page is gone too, it stands on the one that is shown.
-    if (!this.changeElements(add, { pageId }) && !this.changeElements(add)) return
+    // Where its page is gone too, it stands on the one that is shown, and takes what is typed next.
+    if (!this.changeElements(add, { pageId }) && !this.changeElements(add, { selected: new Set([element.id]) })) return
     this.tell('Somebody deleted this while you were writing in it. It is still here, with your words.', 12_000)
   }
   endRun(): void {

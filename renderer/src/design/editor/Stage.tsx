@@ -137,12 +137,12 @@ export function Stage({ commands, documentId }: StageProps) {
     lookedAt.current = null
   }, [scale, zoom !== null])
 
-  const editStory = (element: SlideElement, at: Point): boolean => {
+  const editStory = (element: SlideElement, at: Point, typed?: string): boolean => {
     const storyId = storyIdOf(element as DesignElement)
     if (!storyId) return false
     const point = { pageIndex: session.design.activePage, ...at }
     const place = positionAtPoint(session.design, storyId, session.paragraphsOf(storyId), point, textMeasure())
-    session.editStory(storyId, place ?? clampPlace(session.storyOf(storyId), { block: 0, offset: 0 }))
+    session.editStory(storyId, place ?? clampPlace(session.storyOf(storyId), { block: 0, offset: 0 }), typed)
     return true
   }
 
@@ -161,7 +161,7 @@ export function Stage({ commands, documentId }: StageProps) {
       if (isDone) session.editMaster(null)
       return isFit || isDone
     },
-    openWords: (element) => editStory(element, { x: 0, y: 0 }),
+    openWords: (element, typed) => editStory(element, { x: 0, y: 0 }, typed),
   })
   useGrowingText(session, room, {
     slide,

@@ -122,6 +122,15 @@ test('frames that go take a story along only with the last of them; copies have 
   expect(Object.keys(session.design.stories ?? {})).toHaveLength(2)
 })
 
+test('the letter that began the writing stands in the story, and goes with the next ones', () => {
+  const { session } = open()
+  pourText(session, { blocks: [{ kind: 'paragraph', text: 'of the lake' }] })
+  const [storyId = ''] = Object.keys(session.design.stories ?? {})
+  session.editStory(storyId, { block: 0, offset: 0 }, 'M')
+  expect(session.storyOf(storyId).blocks).toMatchObject([{ text: 'Mof the lake' }])
+  expect(session.state.story?.selection.focus.offset).toBe(1)
+})
+
 test('an opened story is laid out with the brand kit that came meanwhile, and again only for another one', async () => {
   const { session: writer } = open()
   pourText(writer, { blocks: [{ kind: 'paragraph', text: 'Words that are kept.' }] })

@@ -8,6 +8,7 @@ import { resolveFootnoteMarkers } from '../../../../shared/design/flow/notes.ts'
 import { measureAhead, reflowStories, storyFrames, storyParagraphs } from '../../../../shared/design/flow/reflow.ts'
 import type { FlowParagraph, Measure } from '../../../../shared/design/flow/types.ts'
 import { onOpenLayer } from '../../../../shared/design/layers.ts'
+import { replaceStoryRange } from '../../../../shared/design/story/edits.ts'
 import { followStory } from '../../../../shared/design/story/follow.ts'
 import { caretAt, type StoryPosition, type StorySelection } from '../../../../shared/design/story/places.ts'
 import { type DesignText, storyNotes } from '../../../../shared/design/text.ts'
@@ -381,8 +382,13 @@ export class DesignSession extends ElementSession<DesignState, Step> {
     this.store.setState({ design: { ...design, editingMasterId: id }, selected: NOBODY, story: null, linking: null })
   }
 
-  editStory(storyId: string, place: StoryPosition): void {
-    if (!this.readOnly) this.store.setState({ story: { storyId, selection: caretAt(place) }, selected: NOBODY, linking: null })
+  /** `typed`: the letters that began it. */
+  editStory(storyId: string, place: StoryPosition, typed?: string): void {
+    if (this.readOnly) return
+    this.store.setState({ story: { storyId, selection: caretAt(place) }, selected: NOBODY, linking: null })
+    if (!typed) return
+    const { doc, caret } = replaceStoryRange(this.storyOf(storyId), caretAt(place), typed)
+    this.changeStory(storyId, doc, { caret, run: `typing ${storyId}` })
   }
   selectInStory(selection: StorySelection): void {
     this.store.setState(({ story }) => ({ story: story && { ...story, selection } }))

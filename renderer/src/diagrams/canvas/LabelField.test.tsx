@@ -35,6 +35,27 @@ test('Escape keeps what was typed, and one Undo takes all of it back', () => {
   expect([label(), session.state.canUndo]).toEqual(['Tea', false])
 })
 
+test('words that were taken back in the field come back with Redo, also after one Undo too many', () => {
+  const node = { id: 'a', x: 0, y: 0, label: 'Tea', shape: 'process', color: '#2563eb' }
+  const session = new DiagramSession(normalizeBody({ nodes: [node], edges: [] }), { readOnly: false, onChange: () => undefined })
+  const label = () => session.page.nodes.map((one) => [one.x, one.label])
+  session.update((graph) => ({ ...graph, nodes: graph.nodes.map((one) => ({ ...one, x: 50 })) }))
+  session.edit({ node: 'a' })
+  render(<LabelField view={{ session, stage: { routes: new Map() } } as unknown as DiagramView} editing={{ node: 'a' }} />)
+  const field = screen.getByRole<HTMLTextAreaElement>('textbox')
+  const put = (text: string, inputType: string) => {
+    Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value')?.set?.call(field, text)
+    fireEvent(field, new InputEvent('input', { bubbles: true, inputType }))
+  }
+  put('Coffee', 'insertText')
+  put('Tea', 'historyUndo')
+  fireEvent.keyDown(field, { key: 'z', ctrlKey: true })
+  expect(label()).toEqual([[0, 'Tea']])
+  session.redo()
+  session.redo()
+  expect(label()).toEqual([[50, 'Coffee']])
+})
+
 test('Undo right after the letter that opened the field takes back this letter, and nothing typed elsewhere', () => {
   const node = { id: 'a', x: 0, y: 0, label: 'Tea', shape: 'process', color: '#2563eb' }
   const session = new DiagramSession(normalizeBody({ nodes: [node], edges: [] }), { readOnly: false, onChange: () => undefined })

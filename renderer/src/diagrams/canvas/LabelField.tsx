@@ -105,6 +105,8 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
   const latest = useRef(text)
   latest.current = text
   const first = useRef(text)
+  /** As it was before Undo took it back letter by letter. */
+  const whole = useRef(text)
   const isDone = useRef(false)
   const written = useRef<unknown>(null)
   const caret = useRef<readonly [number, number] | null>(null)
@@ -210,9 +212,13 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
     // The browser knows nothing of the letter that opened the field, and would take back what was typed somewhere else.
     if ((event.ctrlKey || event.metaKey) && !event.shiftKey && event.key.toLowerCase() === 'z' && latest.current === first.current) {
       event.preventDefault()
+      const isTakenBack = whole.current !== latest.current
+      latest.current = whole.current
       commit()
       session.edit(null)
       session.undo()
+      // All that was typed is gone by now: the step before it is meant, and Redo brings back both.
+      if (isTakenBack && typed === undefined) session.undo()
       return
     }
     if (event.key === 'Tab') {
@@ -238,6 +244,7 @@ export function LabelField({ view, editing }: { view: DiagramView; editing: Edit
       onChange={(event) => {
         setText(event.target.value)
         latest.current = event.target.value
+        if (!(event.nativeEvent as InputEvent).inputType?.startsWith('history')) whole.current = latest.current
         session.hasTyped = true
         pause.touch()
       }}

@@ -117,7 +117,9 @@ export function DiagramPagesBar({ context }: { context: DiagramContext }) {
                     const button = event.currentTarget
                     // Keys press once.
                     const wait = event.detail ? SECOND_PRESS_MS : 0
-                    if (!readOnly && event.detail < 2) waiting.current = setTimeout(() => openPageMenu(button, index), wait)
+                    // Whoever has gone on to a shape meanwhile writes there.
+                    const open = () => document.activeElement === button && openPageMenu(button, index)
+                    if (!readOnly && event.detail < 2) waiting.current = setTimeout(open, wait)
                     return
                   }
                   session.gotoPage(index)

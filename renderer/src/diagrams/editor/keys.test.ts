@@ -14,6 +14,13 @@ test('the window hears the keys that mean nothing in a diagram, and no others', 
   expect(goesOn('n', false)).toBe(false)
 })
 
+test('with nothing to undo the keys are not left to the browser, which would take back the name of the diagram', () => {
+  const session = new DiagramSession(normalizeBody({}), { readOnly: false, onChange: () => undefined })
+  const context = { session, readOnly: false, commands: buildDiagramCommands({ session, singlePage: false }) } as DiagramContext
+  for (const key of ['z', 'Z', 'y'])
+    expect(answerKey(context, new KeyboardEvent('keydown', { key, ctrlKey: true, shiftKey: key === 'Z' }))).toBe(true)
+})
+
 test('by keys alone one goes from shape to shape, adds a joined one and places a new one', () => {
   const body = normalizeBody({
     nodes: [

@@ -136,7 +136,10 @@ export function answerKey({ session, commands, readOnly }: DiagramContext, event
   }
   if (mod && !event.altKey && !event.shiftKey && CLIPBOARD.has(letter)) return false
   if (runCommandShortcut(commands.values(), event)) return true
-  if (mod && letter === 'y') return runCommand(commands.get('dg-redo'))
+  if (mod && letter === 'y') {
+    runCommand(commands.get('dg-redo'))
+    return true
+  }
   if (mod && key === '=' && !event.shiftKey) {
     session.camera.zoomIn()
     return true

@@ -10,6 +10,7 @@ import { SlideCanvas } from './SlideCanvas.tsx'
 
 afterEach(cleanup)
 
+const onTravel = vi.fn()
 function Table({ given, typed, onCells }: { given: TableElement; typed?: string; onCells: (cells: string[][]) => void }) {
   const [table, setTable] = useState(given)
   const [at, setAt] = useState(FIRST_CELL)
@@ -18,7 +19,7 @@ function Table({ given, typed, onCells }: { given: TableElement; typed?: string;
     setTable({ ...table, cells })
     onCells(cells)
   }
-  return <CellEditor table={table} at={at} typed={typed} onSet={set} onMove={setAt} onEnd={() => undefined} />
+  return <CellEditor table={table} at={at} typed={typed} onSet={set} onMove={setAt} onTravel={onTravel} onEnd={() => undefined} />
 }
 
 test('Tab goes from cell to cell, past those that are merged, and from the last into a new row', () => {
@@ -46,6 +47,9 @@ test('Tab goes from cell to cell, past those that are merged, and from the last 
     ['one', 'two'],
     ['three', ''],
   ])
+  // In the next cell the browser would bring back words of the last one.
+  expect(fireEvent.keyDown(screen.getByRole('textbox'), { key: 'z', ctrlKey: true })).toBe(false)
+  expect(onTravel).toHaveBeenCalledWith('undo')
 })
 
 test('whoever adds a row or column while writing in a cell goes on in it', () => {

@@ -4,6 +4,7 @@ import { looksTabular, splitTextRows } from '../../../../shared/interchange/text
 import { fillCells, shownCells } from '../../../../shared/slides/tables.ts'
 import type { TableElement } from '../../../../shared/slides/types.ts'
 import { hearLeaving, isSearched } from '../../lib/kit/focusBack.ts'
+import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
 import { CELL_HINT } from '../words/hints.ts'
 import styles from './SlideCanvas.module.css'
 
@@ -41,10 +42,12 @@ interface CellEditorProps {
   typed?: string | undefined
   onSet: (cells: string[][]) => void
   onMove: (to: CellPlace) => void
+  /** A step of the page: the browser knows nothing of the cells that were written before, and mixes their words. */
+  onTravel: (intent: 'undo' | 'redo') => void
   onEnd: () => void
 }
 
-export function CellEditor({ table, at: { r, c }, typed, onSet, onMove, onEnd }: CellEditorProps) {
+export function CellEditor({ table, at: { r, c }, typed, onSet, onMove, onTravel, onEnd }: CellEditorProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const { cells, fontSize = 16 } = table
   const leave = useRef(onEnd)
@@ -95,10 +98,12 @@ export function CellEditor({ table, at: { r, c }, typed, onSet, onMove, onEnd }:
     }
   }
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.nativeEvent.isComposing || (event.key !== 'Tab' && event.key !== 'Escape')) return
+    const intent = undoKeyIntent(event.nativeEvent)
+    if (event.nativeEvent.isComposing || (!intent && event.key !== 'Tab' && event.key !== 'Escape')) return
     event.preventDefault()
     event.stopPropagation()
-    if (event.key === 'Escape') onEnd()
+    if (intent) onTravel(intent)
+    else if (event.key === 'Escape') onEnd()
     else goOn(event.shiftKey ? -1 : 1)
   }
   return (

@@ -120,6 +120,7 @@ export function SlideCanvas(props: SlideCanvasProps) {
         typed={props.opening?.typed}
         onSet={(cells) => latest.current.onSetCells?.(element.id, cells, cell)}
         onMove={(at) => setLastCell({ tableId: element.id, at })}
+        onTravel={(intent) => props.host[intent]()}
         onEnd={() => latest.current.onEditing(null)}
       />
     )

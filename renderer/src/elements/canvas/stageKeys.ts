@@ -24,12 +24,13 @@ export interface StageKeys {
   reachable?: () => readonly SlideElement[]
   /** Keys that only this editor has. */
   answerMore?: (event: KeyboardEvent) => boolean
-  /** True when it opens the words of that element itself. */
-  openWords?: (element: SlideElement) => boolean
+  /** True when it opens the words of that element itself. `typed`: the letters that began it. */
+  openWords?: (element: SlideElement, typed?: string) => boolean
 }
 
 interface Writing extends Opening {
   id: string
+  pageId: string | undefined
 }
 
 const canHoldWords = (element: SlideElement | undefined) =>
@@ -37,7 +38,13 @@ const canHoldWords = (element: SlideElement | undefined) =>
 
 export function useStageKeys(options: StageKeys) {
   const { host, commands } = options
-  const [writing, setWriting] = useState<Writing | null>(null)
+  const [begun, setWriting] = useState<Writing | null>(null)
+  // A step back may take the element away, or lead to a copy of its page: what began the writing is not typed there once more.
+  const isThere = begun?.pageId === host.pageId && host.elements.some(({ id }) => id === begun?.id)
+  const writing = isThere ? begun : null
+  useEffect(() => {
+    if (begun && !isThere) setWriting(null)
+  }, [begun, isThere])
   useEffect(() => {
     if (!writing) return
     return () => {
@@ -47,7 +54,7 @@ export function useStageKeys(options: StageKeys) {
   }, [writing, host])
 
   const write = (element: SlideElement, typed?: string) => {
-    if (!options.openWords?.(element)) setWriting({ id: element.id, ...(typed !== undefined && { typed }) })
+    if (!options.openWords?.(element, typed)) setWriting({ id: element.id, pageId: host.pageId, ...(typed !== undefined && { typed }) })
   }
   const answerLetter = useLetters(options, write)
   const onKeyDown = (event: KeyboardEvent) => {
@@ -61,7 +68,8 @@ export function useStageKeys(options: StageKeys) {
     onKeyDown,
     editing: writing?.id ?? null,
     opening: writing ?? undefined,
-    setEditing: (id: string | null, pressed?: Point) => setWriting(id === null ? null : { id, ...(pressed && { pressed }) }),
+    setEditing: (id: string | null, pressed?: Point) =>
+      setWriting(id === null ? null : { id, pageId: host.pageId, ...(pressed && { pressed }) }),
   }
 }
 
@@ -106,7 +114,10 @@ function answerKey(event: KeyboardEvent, options: StageKeys, write: Write): bool
   // The page's own clipboard events follow.
   if (mod && CLIPBOARD_KEYS.test(key)) return false
   if (runCommandShortcut(commands.values(), event.nativeEvent)) return true
-  if (mod && !shiftKey && key.toLowerCase() === 'y') return runCommand(options.command('redo'))
+  if (mod && !shiftKey && key.toLowerCase() === 'y') {
+    runCommand(options.command('redo'))
+    return true
+  }
   if (options.answerMore?.(event)) return true
   if (isPlain && key === 'Tab') return selectNext(options, shiftKey ? -1 : 1)
   if (!host.selected.size) {

@@ -112,11 +112,10 @@ class Typing implements OpenWords {
   /** The pressed word, or the end for what is typed; all of what is to be replaced. */
   #firstSelection({ typed, pressed }: Opening): TextSelection {
     const { doc } = this.#view.state
-    const [start, end] = [TextSelection.atStart(doc).from, TextSelection.atEnd(doc).to]
-    if (isHint(elementText(this.#props.current.element))) return TextSelection.create(doc, start, end)
-    if (typed !== undefined) return TextSelection.create(doc, end)
+    if (isHint(elementText(this.#props.current.element))) return wholeOf(doc)
+    if (typed !== undefined) return TextSelection.create(doc, TextSelection.atEnd(doc).from)
     const place = pressed && this.#view.posAtCoords({ left: pressed.x, top: pressed.y })
-    if (!place) return TextSelection.create(doc, start, end)
+    if (!place) return wholeOf(doc)
     const { $from } = TextSelection.near(doc.resolve(place.pos))
     const word = wordAt($from.parent.textContent, $from.parentOffset)
     return TextSelection.create(doc, $from.start() + (word?.start ?? $from.parentOffset), $from.start() + (word?.end ?? $from.parentOffset))
@@ -190,6 +189,8 @@ class Typing implements OpenWords {
     const change = changeTo(doc, next)
     if (!change) return
     tr.replace(change.from, change.to, change.slice).setMeta(FROM_PAGE, true)
+    // The next words take the place of a hint, also of one that came back.
+    if (this.#host.isTravelling && hasWords(element) && isHint(elementText(element))) tr.setSelection(wholeOf(tr.doc))
     this.#view.dispatch(this.#host.isTravelling ? tr : keepPlace(tr, this.#view.state.selection))
   }
 
@@ -255,6 +256,7 @@ class Typing implements OpenWords {
 }
 
 const FROM_PAGE = 'fromPage'
+const wholeOf = (doc: Node) => TextSelection.create(doc, TextSelection.atStart(doc).from, TextSelection.atEnd(doc).to)
 
 /** What somebody else writes right where one writes oneself stands behind the caret, and beside what is marked: or both would be mixed. */
 function keepPlace(tr: Transaction, { anchor, head, empty }: Selection): Transaction {

@@ -136,6 +136,15 @@ test('what was typed this very moment is taken back too', () => {
   expect([field.textContent, words(), session.state.canRedo]).toEqual(['Kiln', [{ runs: [{ text: 'Kiln' }] }], true])
 })
 
+test('what is typed after Undo takes the place of the hint that came back', () => {
+  const { session, press, words } = write({ ...at, id: 'a', type: 'text', paragraphs: [{ runs: [{ text: 'Slide title' }] }] })
+  press('Backspace')
+  press('z', { ctrlKey: true })
+  press('Backspace')
+  act(() => session.settle())
+  expect(words()).toEqual([{ runs: [{ text: '' }] }])
+})
+
 test('the typing ends when something else is selected meanwhile, such as a copy', () => {
   const { session, press } = write({ ...at, id: 'a', type: 'text', paragraphs: [{ runs: [{ text: 'Kiln' }] }] })
   onEditing.mockClear()
