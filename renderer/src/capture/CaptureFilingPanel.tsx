@@ -1,5 +1,6 @@
 // Says what a captured thought was understood to be, lets the user put it right, and files it.
 import { type CSSProperties, type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef } from 'react'
+import { counted } from '../../../shared/counted.ts'
 import { formatDueLabel, resolveDueInfo } from '../../../shared/workItems/due.ts'
 import { INTENT_CLASSES, INTENT_COLORS, INTENT_ICONS, INTENT_LABELS, INTENT_OPTIONS } from '../../../shared/workItems/intents.ts'
 import { URGENCIES } from '../../../shared/workItems/urgency.ts'
@@ -15,7 +16,7 @@ import { Segmented } from '../lib/kit/Tabs.tsx'
 import type { CaptureSource } from '../lib/services/captureConsole.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import styles from './CaptureFilingPanel.module.css'
-import type { DueChoice } from './proposal.ts'
+import { type DueChoice, linesLeftInNotes } from './proposal.ts'
 import { useTriage } from './useTriage.ts'
 
 export interface CaptureFilingPanelProps {
@@ -45,6 +46,8 @@ export function CaptureFilingPanel(props: CaptureFilingPanelProps) {
   const { text, notes, deskCtx, source, cancelLabel, onNotes, onFiled, onCancel } = props
   const triage = useTriage(text, notes, source)
   const { proposal, question, busy, error, due, set } = triage
+  // What has its kind already became an item a line, or is one title.
+  const left = proposal && !source?.intentClass ? linesLeftInNotes(text, proposal) : 0
   const place = triage.place ?? deskCtx?.id ?? ''
   const panel = useRef<HTMLFormElement>(null)
   useEffect(() => panel.current?.focus(), [])
@@ -180,6 +183,11 @@ export function CaptureFilingPanel(props: CaptureFilingPanelProps) {
                   />
                 ))}
               </fieldset>
+            )}
+            {left > 0 && (
+              <p className={styles.left}>
+                {counted(left, 'more line')} {left === 1 ? 'stays' : 'stay'} in the notes.
+              </p>
             )}
             <Line label="About">
               <TagMentionInput

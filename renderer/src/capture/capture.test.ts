@@ -6,7 +6,7 @@ import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
 import { detectCaptureList } from './detectList.ts'
 import { type Filing, fileCapture } from './fileCapture.ts'
-import { dueChoiceOf, dueTimeOf, proposeFromList } from './proposal.ts'
+import { dueChoiceOf, dueTimeOf, linesLeftInNotes, proposeFromList } from './proposal.ts'
 
 let core: FakeCore
 let items: WorkItem[] = []
@@ -60,6 +60,12 @@ test('a due day is a day where the user is', () => {
   expect(dueChoiceOf(at(14), friday).choice).toBe('tomorrow')
   const halfPastTwo = new Date(2026, 2, 14, 14, 30).toISOString()
   expect(dueTimeOf(dueChoiceOf(halfPastTwo, friday), friday)).toBe(halfPastTwo)
+})
+
+test('lines that become no item of their own are counted', () => {
+  const secondaries = ['call Bo', 'buy milk'].map((text) => ({ text, title: text, intentClass: 'to_do', dueAt: null, checked: true }))
+  const text = '1. Fix the bike\n2. call Bo and then buy milk\n\n3. the red one\n4. its bell'
+  expect(linesLeftInNotes(text, { ...filing({}).proposal, secondaries })).toBe(2)
 })
 
 const filing = (part: Partial<Filing>): Filing => ({
@@ -137,6 +143,18 @@ test.each<[string, Partial<Filing>, string, string | null]>([
   ['but for their capitals', { text: 'call dana' }, 'Call Dana', null],
   ['as typed', { asTyped: true }, 'remind me to call dana', null],
   ['as typed, too long', { asTyped: true, text: 'x'.repeat(121) }, `${'x'.repeat(117)}…`, 'x'.repeat(121)],
+  [
+    'as typed, too long, with notes',
+    { asTyped: true, text: 'x'.repeat(121), notes: 'By post' },
+    `${'x'.repeat(117)}…`,
+    `${'x'.repeat(121)}\n\nBy post`,
+  ],
+  [
+    'of a title that grew too long',
+    { text: 'y', proposal: { ...filing({}).proposal, title: 'x'.repeat(121) } },
+    `${'x'.repeat(117)}…`,
+    `${'x'.repeat(121)}\n\ny`,
+  ],
   ['tidied', { isCleaned: true }, 'Call Dana', null],
   ['with own notes', { editedNotes: 'Her new number' }, 'Call Dana', 'Her new number\n\nremind me to call dana'],
 ])('words %s', async (_, part, title, notes) => {

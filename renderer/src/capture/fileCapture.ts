@@ -42,14 +42,12 @@ const paragraphs = (...parts: string[]): string | null =>
 
 function wordsOf({ proposal, text, notes, editedNotes, isCleaned, asTyped }: Filing): Pick<WorkItemDraft, 'title' | 'notes'> {
   const typed = text.trim()
-  if (asTyped) {
-    const title = cutTitle(typed)
-    return { title, notes: paragraphs(editedNotes ?? (notes.trim() || (title === typed ? '' : typed))) }
-  }
-  const title = cutTitle(proposal.title.trim() || typed)
-  const own = editedNotes ?? proposal.notes
-  const isSame = typed.toLowerCase() === title.toLowerCase()
-  return { title, notes: isCleaned || isSame ? paragraphs(own) : paragraphs(own, typed) }
+  const whole = (!asTyped && proposal.title.trim()) || typed
+  const title = cutTitle(whole)
+  const isSaid = asTyped || isCleaned || typed.toLowerCase() === title.toLowerCase()
+  const parts = [editedNotes ?? (asTyped ? notes : proposal.notes), isSaid ? '' : typed]
+  // What a title has no room for is nowhere else.
+  return { title, notes: paragraphs(title === whole || parts.includes(whole) ? '' : whole, ...parts) }
 }
 
 const BEGUN = 'zv.capture.begun'

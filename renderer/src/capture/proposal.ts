@@ -65,6 +65,12 @@ export const proposeFromAnswer = (answer: CaptureClassification, notes: string):
   secondaries: answer.secondaries.map((one) => ({ ...one, title: cutTitle(one.title), checked: true })),
 })
 
+/** How many lines of a captured text become no item of their own: the notes of the first one keep them. */
+export function linesLeftInNotes(text: string, { secondaries }: TriageProposal): number {
+  const [, ...more] = text.split('\n').filter((line) => line.trim())
+  return more.filter((line) => !secondaries.some((one) => line.includes(one.text))).length
+}
+
 const pickedOf = (intentClass: string) => canonicalIntentClass(intentClass) ?? DEFAULT_INTENT_CLASS
 
 const two = (value: number) => String(value).padStart(2, '0')

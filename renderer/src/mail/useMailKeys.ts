@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import type { InboxItem } from '../../../shared/records/mail.ts'
+import { isInWord } from '../lib/shortcuts/inWord.ts'
 import { answerOpen } from './compose/answerOpen.ts'
 import { useMailStore } from './store/mailStore.ts'
 import { groupWholeThreads, threadOf } from './store/threads.ts'
@@ -8,6 +9,7 @@ import { groupWholeThreads, threadOf } from './store/threads.ts'
 const isElsewhere = (target: EventTarget | null) =>
   target instanceof HTMLElement && (target.isContentEditable || target.closest('input, textarea, select, [role="dialog"], aside') !== null)
 
+const COMMANDS: ReadonlySet<string> = new Set(['j', 'k', 'r', 'a'])
 /** j and k walk through everything that is loaded, r replies, a archives. `others`: what belongs to these conversations too. */
 export function useMailKeys(enabled: boolean, others: readonly InboxItem[]): void {
   useEffect(() => {
@@ -17,7 +19,7 @@ export function useMailKeys(enabled: boolean, others: readonly InboxItem[]): voi
         return
       const { messages, open, openUid, loadingOpen, openMessage, archive, composing } = useMailStore.getState()
       // Its window is about to open.
-      if (composing) return
+      if (composing || isInWord(event, COMMANDS.has(event.key))) return
       // While a message is on its way, the one before it is still there but no longer shown.
       const shown = loadingOpen || open?.uid === openUid ? openUid : null
       const threads = groupWholeThreads(messages, others)

@@ -161,10 +161,9 @@ async function offerNext(offer: Offer, next: () => Offer | null): Promise<void> 
 }
 /** What it was about is undone. Returns whether the guests may have been told. */
 function withdraw(offer: Offer | null): boolean {
-  const { notice, clear } = useNoticeStore.getState()
   if (!offer) return false
   offer.isWithdrawn = true
-  if (notice === offer.notice) clear()
+  useNoticeStore.getState().clear(offer.notice)
   return offer.isTaken
 }
 

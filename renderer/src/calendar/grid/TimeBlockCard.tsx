@@ -4,7 +4,7 @@ import { type CSSProperties, type KeyboardEvent, type PointerEvent, useState } f
 import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { closeActionFor } from '../../../../shared/workItems/intents.ts'
-import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
+import { isBlockDone, isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
 import { formatTime } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -52,9 +52,7 @@ export function TimeBlockCard(props: TimeBlockCardProps) {
   const [awake, setAwake] = useState(false)
   const title = titleOfBlock(block, linked)
   const when = continued ? `until ${formatTime(blockEnd(block))}` : formatTime(startMs)
-  // What became of the work shows on the time that was planned for it, unless it slipped past.
-  const isFinished = linked?.kind === 'work_item' ? isTerminalWorkItemState(linked.workItemState) : linked?.status === 'done'
-  const isDone = status === 'done' || (isFinished && status === 'planned' && !block.meeting)
+  const isDone = isBlockDone(block, linked)
   const item = linked?.kind === 'work_item' && !isTerminalWorkItemState(linked.workItemState) && !isDone ? (linked as WorkItem) : null
   const closing = closeActionFor(item?.intentClass ?? null).label
   const remove = (event: KeyboardEvent) => {

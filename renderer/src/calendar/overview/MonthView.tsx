@@ -94,7 +94,7 @@ function Cell({ day, diary: { items, desks, entries }, today, outside, onOpenDay
         <button
           key={entry.id}
           type="button"
-          className={join('tinted', styles.entry)}
+          className={join('tinted', styles.entry, entry.isDone && styles.done)}
           style={{ '--tint': entry.color } as CSSProperties}
           data-tip={entry.allDay ? entry.title : `${entry.title} — ${formatTime(entry.startMs)}`}
           onClick={() => onOpenDay(!entry.allDay && startOfDay(entry.startMs) === day ? entry.startMs : day)}

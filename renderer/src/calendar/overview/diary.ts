@@ -5,6 +5,7 @@ import { blockEnd } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { addDays, parseDueValue, startOfDay } from '../../../../shared/workItems/due.ts'
 import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
+import { isBlockDone } from '../../../../shared/workItems/states.ts'
 import { daysOfEvent } from '../../lib/daysOfEvent.ts'
 import {
   CALENDAR_COLOUR,
@@ -25,6 +26,7 @@ export interface DiaryEntry {
   allDay: boolean
   color: string
   external: boolean
+  isDone: boolean
 }
 export interface DayDiary {
   items: WorkItem[]
@@ -58,17 +60,27 @@ export function useDiary(from: number, to: number): (day: number) => DayDiary {
     }
     const colours = new Map(calendars.map(({ id, color }) => [id, color ?? CALENDAR_COLOUR]))
     const usual = calendars.find(({ isDefault }) => isDefault)?.color ?? CALENDAR_COLOUR
-    const titles = new Map<string, string>([...items, ...nodes].map(({ id, title }) => [id, title]))
+    const works = new Map<string | null, Node>([...items, ...nodes].map((work) => [work.id, work]))
     for (const block of blocks) {
       const { id, title, taskId, startMs, calendarId } = block
-      const name = title || titles.get(taskId ?? '') || 'Focus time'
+      const work = works.get(taskId)
+      const name = title || work?.title || 'Focus time'
+      const isDone = isBlockDone(block, work)
       const color = colours.get(calendarId ?? '') ?? usual
       for (const day of daysOfEvent({ startMs, endMs: blockEnd(block), allDay: false }))
-        on(day).entries.push({ id, title: name, startMs, allDay: blockEnd(block) - startMs >= DAY_MS, color, external: false })
+        on(day).entries.push({ id, title: name, startMs, allDay: blockEnd(block) - startMs >= DAY_MS, color, external: false, isDone })
     }
     for (const event of events) {
       const { id, title, startMs, allDay, calendarId } = event
-      const entry = { id, title: title || 'Untitled event', startMs, allDay, color: colours.get(calendarId) ?? usual, external: true }
+      const entry = {
+        id,
+        title: title || 'Untitled event',
+        startMs,
+        allDay,
+        color: colours.get(calendarId) ?? usual,
+        external: true,
+        isDone: false,
+      }
       for (const day of daysOfEvent(event)) on(day).entries.push(entry)
     }
     const due = items.flatMap((item) => {

@@ -304,3 +304,11 @@ test('whoever was led to a text, also while writing in another, and types a word
   await expect.poll(added).toEqual(['sticky'])
   forget()
 })
+
+test('a word whose first letter means nothing adds no widget with the next ones', async () => {
+  type('z', 'e', 'b', 'r', 'a')
+  expect(added()).toEqual([])
+  await new Promise((done) => setTimeout(done, 750))
+  type('s')
+  await expect.poll(added).toEqual(['sticky'])
+})

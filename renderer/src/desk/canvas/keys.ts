@@ -6,6 +6,7 @@ import { viewportCentre } from '../../lib/deskGeometry/view.ts'
 import { isLetter, keepEarlyKey } from '../../lib/earlyKeys.ts'
 import { focusWithoutScroll } from '../../lib/primaryInput.ts'
 import { takeShown } from '../../lib/services/showOnDesk.ts'
+import { isInWord } from '../../lib/shortcuts/inWord.ts'
 import { quickAddKindFor } from '../../lib/shortcuts/quickAddKeys.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
@@ -162,7 +163,8 @@ function commandFor(event: KeyboardEvent, key: string): ((event: KeyboardEvent) 
   if (isElsewhere) return undefined
   if (key === 'Delete' || key === 'Backspace') return () => runDeskCommand('remove')
   const entry = shiftKey || event.repeat ? null : findWidgetKind(quickAddKindFor(key) ?? '')
-  return entry ? () => addObject(entry) : undefined
+  const isWord = isInWord(event, !!entry || event.repeat)
+  return entry && !isWord ? () => addObject(entry) : undefined
 }
 
 // The menu bar has some of these for the interface as a whole. On the desk they mean the desk, so it must hear them first.

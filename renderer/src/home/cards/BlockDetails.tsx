@@ -1,6 +1,7 @@
 // What is known of a stretch of booked time, and everything that can be done with it.
 import { type RefObject, useEffect, useMemo } from 'react'
 import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
+import { isBlockDone } from '../../../../shared/workItems/states.ts'
 import { canFocusOn, deleteBlock, linkedNodes, openNode, startFocusOnBlock } from '../../calendar/index.ts'
 import { formatTime } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -42,9 +43,10 @@ export default function BlockDetails({ block, title, now, anchor, onEdit, onClos
     .sort((a, b) => b.createdAt - a.createdAt)
 
   const isOver = blockEnd(block) < now
+  const isDone = isBlockDone(block, linked)
   const host = URL.parse(meeting?.joinUrl ?? '')?.hostname
   const joins = canJoin(block) && !isOver
-  const begins = !meeting && status !== 'done' && canFocusOn(linked)
+  const begins = !meeting && !isDone && canFocusOn(linked)
   const run = (work: () => unknown) => () => {
     onClose()
     void work()
@@ -59,7 +61,7 @@ export default function BlockDetails({ block, title, now, anchor, onEdit, onClos
       </span>
       {meeting?.agenda && <div className={styles.agenda}>{meeting.agenda}</div>}
       <div className={styles.facts}>
-        <Chip>{STATUSES[status] ?? status}</Chip>
+        <Chip>{isDone ? STATUSES.done : (STATUSES[status] ?? status)}</Chip>
         {meeting && !meeting.location && (
           <span data-tip={host ? undefined : 'A Ombrix room — join from here'}>
             <Chip icon="videocam">{host ?? 'Ombrix room'}</Chip>
@@ -140,12 +142,11 @@ export default function BlockDetails({ block, title, now, anchor, onEdit, onClos
             onClick={run(recordCall)}
           />
         )}
-        {status !== 'done' && (
-          <IconButton small icon="check" label="Mark it done" onClick={run(() => setBlockStatus(block, title, 'done'))} />
-        )}
-        {status === 'planned' ? (
+        {!isDone && <IconButton small icon="check" label="Mark it done" onClick={run(() => setBlockStatus(block, title, 'done'))} />}
+        {status === 'planned' && !isDone && (
           <IconButton small icon="skip_next" label="Skip it" onClick={run(() => setBlockStatus(block, title, 'skipped'))} />
-        ) : (
+        )}
+        {status !== 'planned' && (
           <IconButton small icon="undo" label="Back to planned" onClick={run(() => setBlockStatus(block, title, 'planned'))} />
         )}
         <IconButton small icon="edit" label="Open the block — every field, right here" onClick={run(onEdit)} />

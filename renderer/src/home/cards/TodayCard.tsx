@@ -107,6 +107,8 @@ function BlockRow({ block, now }: { block: DayBlock; now: number }) {
   const close = () => setShown(null)
   const isLive = startMs <= now && endMs > now
   const isDone = status === 'done'
+  /** Only the task says so, and can be opened again. */
+  const isByTask = isDone && own?.status !== 'done'
   const mark = MARKS[status]
   const minutes = Math.round((endMs - startMs) / 60_000)
   const detail = [mark ?? place ?? (isMeeting ? 'Meeting' : 'Focus time'), isLive && !mark ? 'now' : `${minutes} min`].join(', ')
@@ -135,7 +137,7 @@ function BlockRow({ block, now }: { block: DayBlock; now: number }) {
       <span className={styles.tools}>
         {joinUrl && <IconButton small icon="videocam" label={`Join ${name}`} onClick={() => void openAddress(joinUrl)} />}
         {own && canJoin(own) && <IconButton small icon="videocam" label={`Join ${name}`} onClick={() => void joinMeeting(own)} />}
-        {own && (
+        {own && !isByTask && (
           <IconButton
             small
             icon={isDone ? 'undo' : 'check'}

@@ -5,6 +5,7 @@ import { isObject } from '../../../../shared/records/common.ts'
 import type { Node } from '../../../../shared/records/node.ts'
 import { blockEnd, type TimeBlock } from '../../../../shared/records/timeBlock.ts'
 import { addDays, DAY_MS, startOfDay } from '../../../../shared/workItems/due.ts'
+import { isBlockDone, type Work } from '../../../../shared/workItems/states.ts'
 import { claimEventRange, useExternalEventsStore, watchCalendars } from '../../lib/stores/calendars.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useShownBlocks } from '../../lib/stores/shownBlocks.ts'
@@ -45,12 +46,12 @@ export function readBlocks(answer: unknown): DayBlock[] {
   })
 }
 
-/** Planned time without a name is called as what it is for. */
-export const ownBlocks = (blocks: readonly TimeBlock[], named: readonly Pick<Node, 'id' | 'title'>[]): DayBlock[] =>
+/** Planned time without a name is called as what it is for, and done with it. */
+export const ownBlocks = (blocks: readonly TimeBlock[], works: readonly (Pick<Node, 'id' | 'title'> & Work)[]): DayBlock[] =>
   blocks.flatMap((own) =>
     readBlocks([own]).map((block) => {
-      const title = block.title || (own.taskId && named.find(({ id }) => id === own.taskId)?.title) || ''
-      return { ...block, title, own }
+      const work = own.taskId ? works.find(({ id }) => id === own.taskId) : undefined
+      return { ...block, title: block.title || work?.title || '', status: isBlockDone(own, work) ? 'done' : block.status, own }
     }),
   )
 

@@ -4,7 +4,7 @@ import { useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Dialog } from './Dialog.tsx'
-import { hearLeaving, isBorrowed, isSearched } from './focusBack.ts'
+import { followLeaving, hearLeaving, isBorrowed, isSearched } from './focusBack.ts'
 import { ModalDialog } from './ModalDialog.tsx'
 import { Popover } from './Popover.tsx'
 
@@ -283,3 +283,49 @@ test('a label waits for whoever searches or notes a thought, and for nobody who 
   await user.keyboard('{Control>}k{/Control}')
   expect(screen.queryByLabelText('note')).toBeNull()
 })
+
+const focus = (field: HTMLElement | null) => field?.focus()
+
+function Composer({ rests = false }) {
+  const [open, setOpen] = useState(false)
+  const [writes, setWrites] = useState(true)
+  const button = useRef<HTMLButtonElement>(null)
+  return (
+    <div data-widget-id="w">
+      {writes ? (
+        <textarea aria-label="message" defaultValue="one three" onBlur={() => setWrites(!rests)} ref={focus} />
+      ) : (
+        <button type="button" data-opens-text onClick={() => setWrites(true)}>
+          Edit
+        </button>
+      )}
+      <button ref={button} type="button" onClick={() => setOpen(true)}>
+        Emoji
+      </button>
+      {open && (
+        <Popover anchor={button} onClose={() => setOpen(false)}>
+          <button type="button">Smile</button>
+        </Popover>
+      )}
+    </div>
+  )
+}
+
+test.each([false, true])(
+  'whoever presses a button while writing and closes what it opened types on in mid-word (a text at rest: %s)',
+  async (rests) => {
+    const stop = followLeaving()
+    const user = userEvent.setup()
+    render(<Composer rests={rests} />)
+    const message = () => screen.getByLabelText<HTMLTextAreaElement>('message')
+    message().setSelectionRange(4, 4)
+    await user.click(screen.getByText('Emoji'))
+    await user.keyboard('{Escape}')
+    await expect.poll(() => [document.activeElement === message(), message().selectionStart]).toEqual([true, 4])
+    await user.keyboard('{Tab}')
+    screen.getByText('Emoji').focus()
+    await user.keyboard('{Enter}{Escape}')
+    expect(document.activeElement).toBe(screen.getByText('Emoji'))
+    stop()
+  },
+)

@@ -39,11 +39,11 @@ export default function NoticeToast() {
             run: () => {
               action.run()
               // What the action raised itself stays.
-              if (useNoticeStore.getState().notice === notice) clear()
+              clear(notice)
             },
           }
         }
-        onClose={clear}
+        onClose={() => clear()}
       >
         <span className={styles.words} title={text}>
           {text}

@@ -43,6 +43,25 @@ test('a notice goes after its time, unless another has replaced it', () => {
   expect(text()).toBeUndefined()
 })
 
+test('what matters comes back after a message that only informs, unless it was taken back meanwhile', () => {
+  const text = () => useNoticeStore.getState().notice?.text
+  const untold = { text: 'The guests have not been told.', action: { label: 'Write to them', run: () => {} } }
+  showNotice(untold, 9000)
+  showNotice({ text: 'Copied' }, 1000)
+  showNotice({ text: 'Saved' }, 1000)
+  expect(text()).toBe('Saved')
+  vi.advanceTimersByTime(1000)
+  expect(text()).toBe(untold.text)
+  vi.advanceTimersByTime(9000)
+  expect(text()).toBeUndefined()
+  showNotice(untold)
+  showNotice({ text: 'Copied' })
+  useNoticeStore.getState().clear(untold)
+  expect(text()).toBe('Copied')
+  useNoticeStore.getState().clear()
+  expect(text()).toBeUndefined()
+})
+
 test('what only informs waits for the undo toast and for an audience, and keeps its whole time', () => {
   const waits = () => isNoticeWaiting(useNoticeStore.getState(), useUndoStore.getState().toast !== null)
   const nothing = async () => {}

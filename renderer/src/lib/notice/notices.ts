@@ -17,7 +17,8 @@ interface NoticeStore {
   held: number
   /** With a time in milliseconds it goes by itself, unless another has replaced it; else it stays until dismissed. */
   show(notice: WindowNotice, durationMs?: number): void
-  clear(): void
+  /** `only`: that one, when it is still there. */
+  clear(only?: WindowNotice | null): void
 }
 
 /** What has gone wrong, or asks for something. */
@@ -29,6 +30,16 @@ export const isNoticeWaiting = ({ notice, held }: Pick<NoticeStore, 'notice' | '
 
 export const useNoticeStore = createWindowStore<NoticeStore>((set, get) => {
   let timer: ReturnType<typeof setTimeout> | undefined
+  let time: number | undefined
+  /** What is pressing comes back after a message that only informs. */
+  let covered: [notice: WindowNotice, durationMs: number | undefined] | null = null
+  const end = () => {
+    clearTimeout(timer)
+    const [notice, durationMs] = covered ?? []
+    covered = null
+    if (notice) get().show(notice, durationMs)
+    else set({ notice: null })
+  }
   return {
     notice: null,
     lasts: false,
@@ -37,20 +48,24 @@ export const useNoticeStore = createWindowStore<NoticeStore>((set, get) => {
       // The toast with its Undo says it already.
       if (!notice.action && useUndoStore.getState().toast?.label === notice.text) return
       clearTimeout(timer)
+      const before = get().notice
+      if (isPressing(notice)) covered = null
+      else if (before && isPressing(before)) covered = [before, time]
+      time = durationMs
       const lasts = !durationMs || durationMs <= 0
       set({ notice, lasts })
       if (lasts) return
-      const end = () => {
+      const endInTime = () => {
         if (get().notice !== notice) return
         // Nobody could read it yet.
-        if (isNoticeWaiting(get(), useUndoStore.getState().toast !== null)) timer = setTimeout(end, durationMs)
-        else set({ notice: null })
+        if (isNoticeWaiting(get(), useUndoStore.getState().toast !== null)) timer = setTimeout(endInTime, durationMs)
+        else end()
       }
-      timer = setTimeout(end, durationMs)
+      timer = setTimeout(endInTime, durationMs)
     },
-    clear() {
-      clearTimeout(timer)
-      set({ notice: null })
+    clear(only) {
+      if (only && covered?.[0] === only) covered = null
+      if (only === undefined || (only && get().notice === only)) end()
     },
   }
 })

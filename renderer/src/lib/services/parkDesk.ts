@@ -23,9 +23,9 @@ export async function bringBack(ids: readonly string[]): Promise<void> {
 function endWithLast(notice: WindowNotice) {
   const stop = useWidgetStore.subscribe(() => {
     const { notice: shown, clear } = useNoticeStore.getState()
-    if (shown === notice && parkedWidgets().length) return
+    if (shown && parkedWidgets().length) return
     stop()
-    if (shown === notice) clear()
+    clear(notice)
   })
 }
 

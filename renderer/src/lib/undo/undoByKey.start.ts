@@ -85,7 +85,11 @@ export function undoByKey(): () => void {
       if (!hasOwnUndo(event, isRedo)) event.preventDefault()
       return
     }
-    if (!isHere(isRedo) || document.querySelector('[role="menu"]')) return
+    if (!isHere(isRedo) || document.querySelector('[role="menu"]')) {
+      // From a menu or panel as well the browser would take back words that stand behind it.
+      if (!isWritten(event.target) && (event.target as Element).closest?.('[role="dialog"], [role="menu"]')) event.preventDefault()
+      return
+    }
     event.preventDefault()
     void useUndoStore.getState()[intent]()
   }

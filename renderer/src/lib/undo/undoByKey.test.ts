@@ -32,6 +32,8 @@ test('behind a dialog the undo key changes nothing, and in its fields only what 
   expect(isLeftToBrowser(outside)).toBe(true)
   // A panel that leaves the rest of the window free.
   expect(isLeftToBrowser(field)).toBe(false)
+  useViewStore.setState({ view: { kind: 'task', taskId: 'desk' } })
+  expect(isLeftToBrowser(button)).toBe(false)
   // All that was typed has been deleted by mistake; an undo that ends there has nothing before it.
   outside.value = 'Bring shoes'
   outside.dispatchEvent(new InputEvent('input', { inputType: 'deleteContentBackward', bubbles: true }))

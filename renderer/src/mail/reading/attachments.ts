@@ -19,8 +19,7 @@ export async function openAttachment(file: AttachmentChoice): Promise<void> {
   const slow = setTimeout(() => showNotice(fetching), SLOW_MS)
   const answer = await api.mail.openAttachment(file).catch(withReason)
   clearTimeout(slow)
-  const { notice, clear } = useNoticeStore.getState()
-  if (notice === fetching) clear()
+  useNoticeStore.getState().clear(fetching)
   if (!answer.ok) tellFailed(`“${file.filename}” could not be opened. ${answer.error}`)
 }
 

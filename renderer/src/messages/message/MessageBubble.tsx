@@ -10,6 +10,7 @@ import { Avatar, colourOfPerson } from '../../lib/kit/Avatar.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { keepFocus } from '../../lib/kit/keepFocus.ts'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import type { MenuAction } from '../../lib/menu/items.ts'
@@ -230,7 +231,8 @@ export function MessageBubble(props: MessageBubbleProps) {
               </div>
             )}
             {!isDeleted && (isAwake || marked || pinned) && (
-              <div className={styles.tools}>
+              // biome-ignore lint/a11y/noStaticElementInteractions: its buttons leave the keyboard in what is being written
+              <div className={styles.tools} onMouseDown={keepFocus}>
                 {isAwake && (mine || !senderName) && time}
                 {isAwake && <ReactionButton onReact={onReact} />}
                 {isAwake && onOpenThread && <IconButton small icon="reply" label="Reply in thread" onClick={() => onOpenThread()} />}
@@ -253,7 +255,8 @@ export function MessageBubble(props: MessageBubbleProps) {
           </div>
         )}
         {reactions.length > 0 && (
-          <div className={styles.reactions}>
+          // biome-ignore lint/a11y/noStaticElementInteractions: the same
+          <div className={styles.reactions} onMouseDown={keepFocus}>
             {reactions.map(({ emoji, accountIds }) => (
               <button
                 key={emoji}

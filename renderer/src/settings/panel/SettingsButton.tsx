@@ -2,6 +2,7 @@ import { shortcutLabel } from '../../../../shared/commands.ts'
 import { api } from '../../lib/api/index.ts'
 import { openSettings } from '../../lib/catalogue/settingsSections.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { keepFocus } from '../../lib/kit/keepFocus.ts'
 
 export const SettingsButton = () => (
   <IconButton
@@ -9,7 +10,9 @@ export const SettingsButton = () => (
     label="Settings"
     keys={shortcutLabel(['mod', ','], api.platform)}
     data-testid="open-settings"
+    aria-haspopup="dialog"
     data-lasting
+    onMouseDown={keepFocus}
     onClick={() => openSettings()}
   />
 )

@@ -1,6 +1,7 @@
 // The frame of the window: bars, sidebar and assistant around the sheet that holds the work. Other areas fill its places.
 import { type ReactNode, useEffect, useRef } from 'react'
 import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
+import { keepFocus } from '../../lib/kit/keepFocus.ts'
 import type { SlotPlace } from '../../lib/view/slot.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './Frame.module.css'
@@ -77,7 +78,8 @@ export function Frame({ fullBleed, children }: { fullBleed: boolean; children: R
         {fill('assistant')}
       </div>
       <div className={styles.tray}>{fill('tray')}</div>
-      <footer className={styles.foot}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: its buttons leave the keyboard where it is */}
+      <footer className={styles.foot} onMouseDown={keepFocus}>
         {fill('footer-start')}
         <span className={styles.grow} />
         {fill('footer-end')}

@@ -1,6 +1,7 @@
 // One of the six areas of the sidebar: a head that leads to the area's own page, a chevron that folds it, and its content.
 import { type ReactNode, useEffect, useId, useRef } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { keepFocus } from '../../lib/kit/keepFocus.ts'
 import styles from './NavAreaSection.module.css'
 
 export interface NavAreaSectionProps {
@@ -48,6 +49,7 @@ export function NavAreaSection({ label, icon, onActivate, open, onToggle, childr
           data-tip={turn}
           aria-expanded={open}
           aria-controls={body}
+          onMouseDown={keepFocus}
           onClick={onToggle}
         >
           <SymbolIcon name={open ? 'expand_less' : 'expand_more'} size={16} />

@@ -1,6 +1,7 @@
 // What the sidebar shows: the workspace at its top, then all the places; collapsed, the most used ones as a rail of icons.
 import { memo, useEffect, useRef } from 'react'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { keepFocus } from '../../lib/kit/keepFocus.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { MainSidebar } from './MainSidebar.tsx'
 import styles from './SidebarPanel.module.css'
@@ -43,6 +44,7 @@ export const SidebarPanel = memo(function SidebarPanel({ collapsed, onToggle }: 
           icon={collapsed ? 'left_panel_open' : 'left_panel_close'}
           label={collapsed ? 'Show the whole sidebar' : 'Collapse the sidebar'}
           aria-expanded={!collapsed}
+          onMouseDown={keepFocus}
           onClick={onToggle}
         />
       </div>

@@ -3,6 +3,7 @@ import { type DragEvent, type KeyboardEvent, type MouseEvent, useEffect, useLayo
 import { ConnectedAppIcon } from '../../lib/connectedApps/ConnectedAppIcon.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { keepFocus } from '../../lib/kit/keepFocus.ts'
 import { moveFocus } from '../../lib/kit/moveFocus.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
 import { toStyleLength } from '../../lib/kit/place.ts'
@@ -216,6 +217,7 @@ function Tab({ entry, active }: { entry: OpenTrayEntry; active: boolean }) {
         aria-label={`Close ${label}`}
         data-tip={`Close ${label} — removes it from here, nothing is deleted`}
         data-testid={`tray-close-${key}`}
+        onMouseDown={keepFocus}
         onClick={() => useOpenTrayStore.getState().close(key)}
       >
         <SymbolIcon name="close" size={14} />

@@ -1,9 +1,9 @@
 // A question that nobody sees would hold a run for ever: while its panel is out of sight, a notice leads there.
-import { showNotice, useNoticeStore } from '../../lib/notice/notices.ts'
+import { showNotice, useNoticeStore, type WindowNotice } from '../../lib/notice/notices.ts'
 import { useBrowserAgentRuns } from './runs.ts'
 
 const inSight = new Map<string, number>()
-let told: { runId: string; notice: unknown } | null = null
+let told: { runId: string; notice: WindowNotice | null } | null = null
 
 function tellUnseen(runId: string): void {
   const run = useBrowserAgentRuns.getState().runs[runId]
@@ -30,7 +30,7 @@ export function noteInSight(runId: string): () => void {
 
 function takeBack(runId: string): void {
   if (told?.runId !== runId) return
-  if (useNoticeStore.getState().notice === told.notice) useNoticeStore.getState().clear()
+  useNoticeStore.getState().clear(told.notice)
   told = null
 }
 

@@ -1,7 +1,7 @@
 // A site that was allowed the camera or the microphone goes on with them when its user goes elsewhere, as in a call. They are told.
 import { api } from '../../lib/api/index.ts'
 import type { GuestPane } from '../../lib/guests/panes.ts'
-import { showNotice, useNoticeStore } from '../../lib/notice/notices.ts'
+import { showNotice, useNoticeStore, type WindowNotice } from '../../lib/notice/notices.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 
@@ -18,12 +18,12 @@ async function goTo(slotId: string): Promise<void> {
   useWidgetStore.getState().focusOn(slotId)
 }
 
-let told: { slotId: string; notice: unknown } | null = null
+let told: { slotId: string; notice: WindowNotice | null } | null = null
 
 /** Its user is back. */
 export function endFilmingNotice(slotId: string): void {
   if (told?.slotId !== slotId) return
-  if (useNoticeStore.getState().notice === told.notice) useNoticeStore.getState().clear()
+  useNoticeStore.getState().clear(told.notice)
   told = null
 }
 

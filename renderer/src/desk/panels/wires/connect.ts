@@ -27,7 +27,7 @@ export function startConnecting(widgetId: string): void {
   addEventListener('pointerdown', onPress, true)
   stopListening = () => {
     removeEventListener('pointerdown', onPress, true)
-    if (useNoticeStore.getState().notice === hint) useNoticeStore.getState().clear()
+    useNoticeStore.getState().clear(hint)
   }
 }
 

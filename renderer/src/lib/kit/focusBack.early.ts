@@ -1,0 +1,1 @@
+export { followLeaving } from './focusBack.ts'
