@@ -164,7 +164,7 @@ const made: readonly { what: string; make: (page: Page) => Promise<unknown>; sto
     stored: 'api.tables.listRows(__zvWidgets.getState().widgets[0].content).then((rows) => JSON.stringify(rows))',
   },
   {
-    what: 'the sentence of a note, after a look into the settings and at the calendar,',
+    what: 'the sentence of a note, after a look into the settings,',
     make: async (page) => {
       await onDesk(page, 'sticky')
       await page.locator('[data-widget-kind=sticky] [data-widget-body]').click()
@@ -172,11 +172,6 @@ const made: readonly { what: string; make: (page: Page) => Promise<unknown>; sto
       await page.getByTestId('open-settings').click()
       await page.getByTestId('settings').waitFor()
       await page.keyboard.press('Escape')
-      await page.keyboard.type('new ')
-      await go(page, 'goCalendar()')
-      await page.getByRole('button', { name: 'Plan my day' }).waitFor()
-      await page.getByRole('navigation', { name: 'Open items' }).getByRole('button', { name: 'sticky', exact: true }).click()
-      await page.locator('[data-widget-kind=sticky]').waitFor()
     },
     stored: '__zvWidgets.getState().widgets[0].content',
   },

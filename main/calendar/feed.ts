@@ -3,7 +3,7 @@
 import { lookup } from 'node:dns/promises'
 import { join, sep } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { decodeText } from '../../shared/decodeText.ts'
+import { decodeCalendar } from '../../shared/ics/lines.ts'
 import type { IcsParseResult } from '../../shared/ics/parse.ts'
 import { isObject, type Result } from '../../shared/records/common.ts'
 import { fetchOutside, isPublicAddress } from '../files/outside.ts'
@@ -42,7 +42,7 @@ export async function fetchFeed(raw: string): Promise<Result<{ text: string }>> 
       answer.cancel()
       return { ok: false, error: refused({ status: answer.status, statusText: answer.statusText }) }
     }
-    const text = decodeText(await readText(answer.body))
+    const text = decodeCalendar(await readText(answer.body))
     return /BEGIN:VCALENDAR/i.test(text) ? { ok: true, text } : { ok: false, error: NOT_A_FEED }
   } catch (error) {
     return { ok: false, error: reasonOf(error) }

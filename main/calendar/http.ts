@@ -1,8 +1,6 @@
 // Requests to calendar services. Each has a time limit and a size limit: calendars are read one after another, and a silent
 // server would hold up all of them.
 
-import { decodeText } from '../../shared/decodeText.ts'
-
 export const REQUEST_MS = 30_000
 export const MOST_BYTES = 32 * 2 ** 20
 export const USER_AGENT = 'OmbriDesk Calendar Sync'
@@ -33,7 +31,7 @@ export async function request(address: string, { headers, ...options }: RequestI
     signal: AbortSignal.timeout(REQUEST_MS),
   })
   const { ok, status, statusText } = answer
-  return { ok, status, statusText, text: decodeText(await readText(answer.body as AsyncIterable<Uint8Array> | null)) }
+  return { ok, status, statusText, text: new TextDecoder().decode(await readText(answer.body as AsyncIterable<Uint8Array> | null)) }
 }
 
 export function reasonOf(error: unknown): string {

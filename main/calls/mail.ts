@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { mail } from '../../bridge/families/mail.ts'
-import { decodeText } from '../../shared/decodeText.ts'
+import { decodeCalendar } from '../../shared/ics/lines.ts'
 import { isCategoryName } from '../../shared/mail/folders.ts'
 import { isObject, type Result } from '../../shared/records/common.ts'
 import type {
@@ -209,7 +209,8 @@ export const handlers: Handlers<typeof mail> = {
     }),
   openAttachment: (file) => done((config) => openAttachment(config, readChoice(file))),
   readLetter: (file) => withAccount(async (config) => ({ ok: true as const, message: await readAttachedLetter(config, readChoice(file)) })),
-  readCalendarFile: (file) => withAccount(async (config) => readCalendarFile(decodeText(await readAttachment(config, readChoice(file))))),
+  readCalendarFile: (file) =>
+    withAccount(async (config) => readCalendarFile(decodeCalendar(await readAttachment(config, readChoice(file))))),
   saveAttachment: (file) => withAccount(async (config) => ({ ok: true as const, saved: await saveAttachment(config, readChoice(file)) })),
   markSeen: (uid) =>
     done(async (config) => {

@@ -1,10 +1,28 @@
 // The lines of a calendar file.
+import { decodeText } from '../decodeText.ts'
 
 export interface ContentLine {
   /** In capitals, as are the names of the parameters. */
   name: string
   params: ReadonlyMap<string, string>
   value: string
+}
+
+const [FEED, RETURN, BLANK, TAB] = [10, 13, 32, 9]
+/** Lines are parted by their bytes, and some programs part a letter so: its halves come together first. */
+export function decodeCalendar(bytes: Uint8Array): string {
+  const joined = new Uint8Array(bytes.length)
+  let length = 0
+  for (let at = 0; at < bytes.length; at++) {
+    const next = bytes[at + 1]
+    const isFold = bytes[at] === FEED && (next === BLANK || next === TAB)
+    if (!isFold) joined[length++] = bytes[at] ?? 0
+    else {
+      while (joined[length - 1] === RETURN || joined[length - 1] === FEED) length--
+      at++
+    }
+  }
+  return decodeText(joined.subarray(0, length))
 }
 
 /** A line that begins with a blank goes on from the one before it. */

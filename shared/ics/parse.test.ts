@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { decodeCalendar } from './lines.ts'
 import { parseIcs } from './parse.ts'
 
 const at = (text: string) => Date.parse(`${text}Z`)
@@ -35,6 +36,12 @@ test('an event is read with its own words, not with those of its reminder', () =
     ],
     unsupported: [],
   })
+})
+
+test('a letter that was parted with its line is whole again', () => {
+  const [before = '', after = ''] = calendar(event('DTSTART:20240331T090000Z', 'SUMMARY:Müller')).split('ü')
+  const bytes = new Uint8Array(Buffer.concat([Buffer.from(before), Buffer.of(0xc3, 13, 13, 10, 32, 0xbc), Buffer.from(after)]))
+  expect(read(decodeCalendar(bytes)).events[0]?.summary).toBe('Müller')
 })
 
 test('what was called off is not shown', () => {

@@ -12,7 +12,7 @@ interface Property {
 }
 type FindZone = (name: string) => Zone
 
-const TIME = /^(\d{4})(\d{2})(\d{2})(?:T(\d{2})(\d{2})(\d{2})(Z)?)?$/i
+const TIME = /^(\d{4})(\d{2})(\d{2})(?:T(\d{2})(\d{2})(\d{2})?(Z)?)?$/i
 
 /** Without any zone the time is one of this computer. `find` tells what the names of zones mean in this feed. */
 export function parseIcsTime({ value, params }: Property, fallbackTz?: Zone | null, find: FindZone = (name) => name): IcsTime | null {

@@ -209,6 +209,7 @@ it.each([
   [[{ type: 'codeBlock', content: [{ type: 'text', text: '```' }] }], '~~~\n```\n~~~'],
   [[{ type: 'blockquote', content: [line('a'), line('b')] }], '> a\n>\n> b'],
   [[{ type: 'taskList', content: [{ type: 'taskItem', attrs: { checked: true }, content: [line('x')] }] }], '- [x] x'],
+  [[{ type: 'paragraph', content: [...line('a').content, { type: 'hardBreak' }] }], 'a'],
   [[line('1. not a list'), line('a*b')], '1\\. not a list\n\na\\*b'],
   [[line('---'), line('1.'), line('-> https://x.org/_a_ &lt;')], '\\---\n\n1\\.\n\n-> https://x.org/_a_ \\&lt;'],
   [

@@ -54,6 +54,14 @@ test.each([
     ],
   ],
   ['00:01.200 - Jo Berg: Ratio 3:1', [[1000, 4000, 'Jo Berg', 'Ratio 3:1']]],
+  [
+    'Roof, 2 May\nThere: Ann, Jo\n0:12 Ann: Hi\n0:15 Bye',
+    [
+      [0, 12_000, '', 'Roof, 2 May There: Ann, Jo'],
+      [12_000, 15_000, 'Ann', 'Hi'],
+      [15_000, 18_000, '', 'Bye'],
+    ],
+  ],
   ['Ann: Hello\nJo: Hi\n0:09 Bye', null],
   ['', null],
 ])('a pasted transcript %j has lines where it tells their times', (text, lines) => {

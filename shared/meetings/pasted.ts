@@ -17,15 +17,16 @@ export function readPastedTranscript(text: string): SegmentDraft[] | null {
   for (const line of lines) {
     const time = TIMED.exec(line)
     const before = segments.at(-1)
-    if (!time) {
-      // What follows a line belongs to it.
-      if (before) before.text = `${before.text} ${line}`.trim()
+    // What follows a line belongs to it.
+    if (!time && before) {
+      before.text = `${before.text} ${line}`.trim()
       continue
     }
-    timed++
-    const [, hours = '0', minutes = '0', seconds = '0', rest = ''] = time
+    if (time) timed++
+    // What stands above the first time, such as who was there, is a line of its own.
+    const [, hours = '0', minutes = '0', seconds = '0', rest = ''] = time ?? [line, '0', '0', '0', line]
     const startMs = ((Number(hours) * 60 + Number(minutes)) * 60 + Number(seconds)) * 1000
-    const [, speakerName = '', said = rest] = SPEAKER.exec(rest) ?? []
+    const [, speakerName = '', said = rest] = (time && SPEAKER.exec(rest)) ?? []
     if (before) before.endMs = Math.max(before.startMs, startMs)
     segments.push({
       speakerAccountId: null,

@@ -10,6 +10,7 @@ const PLURALS = {
   'diagram kept as a list': 'diagrams kept as lists',
   'drawn background': 'drawn backgrounds',
   'drawn text': 'drawn texts',
+  'embedded document': 'embedded documents',
   equation: 'equations',
   film: 'films',
   'further header or footer': 'further headers or footers',

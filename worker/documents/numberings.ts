@@ -9,6 +9,7 @@ function romanOf(number: number): string {
 const MOST_COUNTED = 4000
 /** `format`: as Word names it, "upperRoman". Empty where the file counts in a way of its own. */
 export function writtenNumber(number: number, format: string): string {
+  if (format === 'decimalZero') return String(number).padStart(2, '0')
   if (/^decimal/.test(format) || number < 1 || number > MOST_COUNTED) return String(number)
   // "z" is followed by "aa".
   const letters = String.fromCharCode(97 + ((number - 1) % 26)).repeat(Math.ceil(number / 26))

@@ -1,6 +1,6 @@
 // Calendar files from the user's own computer, dropped on the calendar or chosen in its settings.
 import { counted } from '../../../shared/counted.ts'
-import { decodeText } from '../../../shared/decodeText.ts'
+import { decodeCalendar } from '../../../shared/ics/lines.ts'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { askToConfirm } from '../lib/prompt/prompts.ts'
@@ -12,7 +12,7 @@ const MOST_BYTES = 16 * 2 ** 20
 async function importFile(file: File): Promise<string | null> {
   if (file.size > MOST_BYTES) return `“${file.name}” is too large for a calendar file.`
   const answer = await api.calendar
-    .readFile(decodeText(new Uint8Array(await file.arrayBuffer())))
+    .readFile(decodeCalendar(new Uint8Array(await file.arrayBuffer())))
     .catch((error: unknown) => ({ ok: false as const, error: error instanceof Error ? error.message : String(error) }))
   if (!answer.ok) return `“${file.name}” could not be read. ${answer.error}`
   const { events, cancelled } = answer.file

@@ -203,6 +203,17 @@ const NEXT_WAITS_MS = 3000
 const LEAVING_MS = 2000
 const MOST_CLOSING_PICTURES = 20
 const nextPicture = () => new Promise<unknown>(requestAnimationFrame)
+/** Most fields close as soon as one presses somewhere else: what was typed for them has to be there before. */
+const nextPictureOrPress = () =>
+  new Promise<void>((resolve) => {
+    const end = () => {
+      cancelAnimationFrame(picture)
+      removeEventListener('pointerdown', end, true)
+      resolve()
+    }
+    const picture = requestAnimationFrame(end)
+    addEventListener('pointerdown', end, true)
+  })
 
 /**
  * For a press that makes something and leads to the field of its name or its text: what is typed until that has the keyboard goes there.
@@ -256,9 +267,9 @@ async function leaveClosingDialog(own: EarlyKeys) {
 async function handOver(own: EarlyKeys, isThere: () => boolean) {
   const start = performance.now()
   const isWaiting = () => own.isOpen && performance.now() - start < (own.next ? NEXT_WAITS_MS : LONGEST_WAIT_MS)
-  while (isWaiting() && !isThere()) await nextPicture()
+  while (isWaiting() && !isThere()) await nextPictureOrPress()
   // A field that has just come may not listen yet.
-  if (own.keys.length && isThere()) await giveKeys(own, nextPicture)
+  if (own.keys.length && isThere()) await giveKeys(own, () => own.isOpen && nextPictureOrPress())
 }
 
 const OPENING_MS = 1500

@@ -29,8 +29,8 @@ export function formatCellValue(value: string | number | undefined, format?: Num
   const text = String(value ?? '')
   if (text === '' || !format || format.kind === 'general') return text
   if (format.kind === 'date') {
-    // A year alone is no moment of 1970.
-    const time = /^\s*\d{4}\s*$/.test(text) ? null : readDate(text)
+    // A year alone, or how many days lie between two, is no moment of 1970.
+    const time = /^\s*\d{1,4}\s*$/.test(text) ? null : readDate(text)
     return time === null ? text : formatDatePattern(new Date(time), format.pattern ?? '')
   }
   const number = typeof value === 'number' ? value : readAmount(text)

@@ -71,7 +71,8 @@ function marked(text: string, sign: string, href: string): string {
   return before + (sign ? sign + words + sign : `[${words}](${address(href)})`) + after
 }
 
-const line = ({ content = [] }: DocNode): string => inlineToMarkdown(withReadableMarks(content))
+/** A break with nothing behind it would be read as a sign. */
+const line = ({ content = [] }: DocNode): string => inlineToMarkdown(withReadableMarks(content)).replace(/(?:\\\n\s*)+$/, '')
 /** One line, in which a sign between cells is escaped by the table. */
 const cellToMarkdown = ({ content = [] }: DocNode): string =>
   content

@@ -107,6 +107,8 @@ export function readSlides(file: Uint8Array): ReadDeck {
       notes: notesOf(name, parts),
     }
   })
+  for (const name of parts.names.filter((one) => /^ppt\/comments\/[^/]+\.xml$/i.test(one)))
+    shortfall.losses.add('comment', childrenOf(parts.root(name)).filter((one) => /^p\d*:cm$/.test(one.name)).length)
   const notKept = shortfall.losses.text()
   const body = migrateSlidesBody({ schemaVersion: 2, theme: 'ombri-default', size: { w: SLIDE_W, h: SLIDE_H }, slides })
   return { body, skippedShapes: shortfall.boxes, ...(notKept && { notKept }) }

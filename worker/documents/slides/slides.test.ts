@@ -290,7 +290,9 @@ test('numbers of lists, raised figures and what nobody should see or read on', (
       item('first', '<a:buAutoNum type="arabicPeriod"/>') +
       item('23', '', 'baseline="30000"'),
   ).replace('>first', '>first</a:t></a:r><a:r><a:rPr strike="sngStrike"/><a:t>640')
-  const { body, notKept } = readSlides(foreignDeck({ width: 10, slide }))
+  const comments = strToU8(`<p:cmLst ${NAMES}><p:cm/><p:cm/></p:cmLst>`)
+  const parts = { ...unzipSync(foreignDeck({ width: 10, slide })), 'ppt/comments/comment1.xml': comments }
+  const { body, notKept } = readSlides(zipSync(parts))
   const [box] = body.slides[0]?.elements ?? []
   const lines = box && 'paragraphs' in box ? box.paragraphs : undefined
   expect(lines?.map(({ runs, listStyle }) => [runs.map((run) => run.text).join(''), listStyle])).toEqual([
@@ -299,7 +301,7 @@ test('numbers of lists, raised figures and what nobody should see or read on', (
     ['first640', 'number'],
     ['²³', undefined],
   ])
-  expect(notKept).toBe('1 struck-out text')
+  expect(notKept).toBe('1 struck-out text, 2 comments')
 })
 
 test('a numbered list comes back as one, and an item of two lines does not begin it anew', async () => {

@@ -3,6 +3,7 @@ import { listNumber, paragraphText } from '../../../shared/slides/text.ts'
 import type { ListStyle, Paragraph, TextAlign, TextRun } from '../../../shared/slides/types.ts'
 import { writtenNumber } from '../numberings.ts'
 import { childOf, childrenOf, isOn, numberOf, textOf, type Xml } from '../package.ts'
+import { shiftedFigures } from '../shiftedFigures.ts'
 import { colorIn, gradientIn, type ThemeColors } from './colors.ts'
 import { SINGLE_LINE, USUAL_LINE } from './lines.ts'
 
@@ -16,7 +17,11 @@ export const plainParagraphs = (body: Xml | undefined, gap = '\n'): string[] =>
   paragraphsIn(body)
     .map((paragraph) =>
       childrenOf(paragraph)
-        .map((part) => (part.name === 'a:br' ? gap : part.name === 'a:r' || part.name === 'a:fld' ? textOf(childOf(part, 'a:t')) : ''))
+        .map((part) => {
+          if (part.name === 'a:br') return gap
+          const isRun = part.name === 'a:r' || part.name === 'a:fld'
+          return isRun ? shiftedFigures(textOf(childOf(part, 'a:t')), numberOf(childOf(part, 'a:rPr'), 'baseline') ?? 0) : ''
+        })
         .join(''),
     )
     .filter((text) => text.trim())
@@ -49,16 +54,6 @@ const looksOf = (part: Xml | undefined, levels: Levels) => [
 const sizeOf = (looks: Levels, { unit }: TextContext): number =>
   Math.max(1, Math.round(((said(looks, (look) => numberOf(look, 'sz')) ?? USUAL_POINTS * 100) / 100) * unit))
 
-const PLAIN = '0123456789+-=()'
-const [RAISED, LOWERED] = ['⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁼⁽⁾', '₀₁₂₃₄₅₆₇₈₉₊₋₌₍₎']
-/** "10³" would be 103: words here stand on one line, but figures have raised and lowered signs. */
-function shifted(text: string, baseline: number): string {
-  const signs = baseline > 0 ? RAISED : LOWERED
-  return baseline && [...text].every((sign) => PLAIN.includes(sign))
-    ? text.replace(/./g, (sign) => signs[PLAIN.indexOf(sign)] ?? sign)
-    : text
-}
-
 function runOf(part: Xml, levels: Levels, context: TextContext): TextRun | null {
   const text = textOf(childOf(part, 'a:t'))
   if (!text) return null
@@ -69,7 +64,7 @@ function runOf(part: Xml, levels: Levels, context: TextContext): TextRun | null 
   const underline = said(looks, (look) => look?.attribs.u)
   const isUpper = said(looks, (look) => look?.attribs.cap) === 'all'
   return {
-    text: shifted(isUpper ? text.toUpperCase() : text, said(looks, (look) => numberOf(look, 'baseline')) ?? 0),
+    text: shiftedFigures(isUpper ? text.toUpperCase() : text, said(looks, (look) => numberOf(look, 'baseline')) ?? 0),
     ...(said(looks, flag('b')) && { bold: true }),
     ...(said(looks, flag('i')) && { italic: true }),
     ...(underline && underline !== 'none' && { underline: true }),

@@ -67,7 +67,7 @@ export interface ListNumbers {
   items: ReadonlyMap<Xml, number>
   /** All items, also of lists without numbers. */
   listed: ReadonlySet<Xml>
-  /** What stands before the words of numbered headings and clauses, such as "2.1". */
+  /** What stands before the words of numbered headings and clauses, such as "2.1"; empty for paragraphs that only seem to be items. */
   labels: ReadonlyMap<Xml, string>
 }
 
@@ -104,9 +104,11 @@ export function listNumbers(parts: OfficeParts, root: Xml | undefined, styles: P
     const number = restart ?? (count[depth] ?? (level?.start ?? 1) - 1) + 1
     count[depth] = number
     count.length = depth + 1
-    const label = isHeading || outlines.has(numbering.kind) ? labelOf(numbering, depth, count) : ''
-    if (label) labels.set(paragraph, label)
-    if (isHeading || label) {
+    // Words at most, such as "Note:": in a list here it would get a number.
+    const isUncounted = level?.format === 'none'
+    const label = isHeading || isUncounted || outlines.has(numbering.kind) ? labelOf(numbering, depth, count) : ''
+    if (label || isUncounted) labels.set(paragraph, label)
+    if (isHeading || label || isUncounted) {
       before = null
       continue
     }
@@ -148,11 +150,12 @@ function isClause({ levels }: Numbering, depth: number): boolean {
 
 function labelOf({ levels }: Numbering, depth: number, count: readonly number[]): string {
   const own = levels.get(depth)
-  if (!own?.isCounted) return ''
+  if (!own || own.format === 'bullet') return ''
   const parts = own.text.split(/%(\d)/).map((part, at) => {
     if (at % 2 === 0) return part
     const level = Number(part) - 1
-    return writtenNumber(count[level] ?? 1, own.isLegal ? 'decimal' : (levels.get(level)?.format ?? 'decimal'))
+    const format = levels.get(level)?.format ?? 'decimal'
+    return writtenNumber(count[level] ?? 1, own.isLegal && !/^decimal/.test(format) ? 'decimal' : format)
   })
   return parts.every((part, at) => part || at % 2 === 0) ? parts.join('').trim() : ''
 }

@@ -149,6 +149,32 @@ function unwrapWords(node: Xml): void {
   }
 }
 
+/** What the converter does not know it leaves out, with all words inside. */
+const KNOWN_AS: Readonly<Record<string, string>> = {
+  'w:fldSimple': 'w:smartTag',
+  'w:bdo': 'w:smartTag',
+  'w:dir': 'w:smartTag',
+  'm:oMathPara': 'w:smartTag',
+  'w:cr': 'w:br',
+  'w:ptab': 'w:tab',
+}
+
+/** How a word is said stands above it there. */
+function openRuby(node: Xml): void {
+  const said = textOf(childOf(node, 'w:rt')).trim()
+  node.name = 'w:smartTag'
+  node.children = childOf(node, 'w:rubyBase')?.children ?? []
+  if (said) add(node, element('w:r', {}, run(`(${said})`)))
+}
+
+/** The field of a form holds what was chosen only by its number. */
+function writeChoice(node: Xml): void {
+  const list = at(node, 'w:fldChar', 'w:ffData', 'w:ddList')
+  const entries = childrenOf(list).filter(({ name }) => name === 'w:listEntry')
+  const chosen = entries[Number(valOf(list, 'w:result') ?? valOf(list, 'w:default') ?? 0)]?.attribs['w:val']
+  if (chosen) node.children.push(...(run(chosen) as never[]))
+}
+
 const OLD_SHAPES = ['v:shape', 'v:rect', 'v:roundrect', 'v:oval', 'v:line']
 /** More words than a page shows are there for their look, as the faint letters behind a title. */
 const MOST_SHOWN_WORDS = 2000
@@ -222,6 +248,7 @@ class Preparation {
 
   visit(node: Xml, around: Around): void {
     const { name, attribs } = node
+    if (name === 'w:r') writeChoice(node)
     if (name === 'w:r') this.#mark(node, around)
     if (name === 'w:delText') node.name = 'w:t'
     if (name === 'w:tbl') this.columns.push(childrenOf(childOf(node, 'w:tblGrid')).map((column) => (numberOf(column, 'w:w') ?? 0) / TWIPS))
@@ -237,15 +264,15 @@ class Preparation {
     if (name === 'w:tbl') this.#countTableLosses(node)
     if (name === 'w:p') this.#countTabStops(node)
     if (name === 'w:p') this.#readParagraphLook(node)
-    // A field that says its command beside its words.
-    if (name === 'w:fldSimple') node.name = 'w:smartTag'
+    node.name = KNOWN_AS[name] ?? node.name
+    if (name === 'w:ruby') openRuby(node)
+    if (name === 'w:altChunk') this.losses.add('embedded document')
     if ((name === 'w:pict' || name === 'w:drawing') && isBackground(node)) {
       this.losses.add('drawn background')
       this.#write(node, '')
     }
     if (name === 'w:pPr') remove(childOf(node, 'w:rPr'), 'w:del')
     if (name === 'm:oMath') this.#writeEquation(node)
-    if (name === 'm:oMathPara') node.name = 'w:smartTag'
     if (name === 'v:textpath') this.#writeDrawnWords(node)
     if (name === 'mc:AlternateContent') this.#choose(node)
     if (name === 'w:drawing') this.#openDrawing(node)
@@ -404,6 +431,23 @@ class Preparation {
   }
 }
 
+function prepend(paragraph: Xml, runs: readonly Xml[]): void {
+  const properties = childOf(paragraph, 'w:pPr')
+  paragraph.children.splice(properties ? paragraph.children.indexOf(properties as never) + 1 : 0, 0, ...(runs as never[]))
+}
+
+/** A first letter as high as several lines is a paragraph there, and its word would begin without it. */
+function joinInitials(root: Xml | undefined): void {
+  for (const initial of all(root, 'w:p')) {
+    const next = DomUtils.nextElementSibling(initial) as Xml | null
+    if (!/^(?:drop|margin)$/.test(at(initial, 'w:pPr', 'w:framePr')?.attribs['w:dropCap'] ?? '') || next?.name !== 'w:p') continue
+    const runs = childrenOf(initial).filter(({ name }) => name !== 'w:pPr')
+    for (const one of runs) remove(childOf(one, 'w:rPr'), 'w:sz')
+    prepend(next, runs)
+    DomUtils.removeElement(initial)
+  }
+}
+
 /** A row may begin further in: the converter would put its cells below the columns before theirs. */
 function fillRow(row: Xml): void {
   const properties = childOf(row, 'w:trPr')
@@ -532,15 +576,14 @@ export function prepareWord(parts: OfficeParts, main: string, losses: Losses): P
     const isChanged = [/notes/.test(name) && forgetMissing(parts, name, part, losses), hide(part)].includes(true)
     if (isChanged) notes[name] = DomUtils.getOuterHTML(part, { xmlMode: true })
   }
+  joinInitials(root)
   const added = addedParagraphs(root, losses)
   const preparation = new Preparation(styles, losses, new Drawings(parts, main))
   readContents(root, preparation)
   const numbers = listNumbers(parts, root, styles)
   for (const [paragraph, label] of numbers.labels) {
     const properties = childOf(paragraph, 'w:pPr')
-    const holder = changeOfAll(paragraph) ?? paragraph
-    const place = properties ? holder.children.indexOf(properties as never) + 1 : 0
-    holder.children.splice(place, 0, element('w:r', {}, run(`${label} `)) as never)
+    if (label) prepend(changeOfAll(paragraph) ?? paragraph, [element('w:r', {}, run(`${label} `))])
     // Its number has become words: a list would count it again.
     remove(properties, 'w:numPr')
     if (properties) add(properties, element('w:numPr', {}, [element('w:ilvl', { 'w:val': '0' }), element('w:numId', { 'w:val': '0' })]))

@@ -145,17 +145,18 @@ test('numbers go on behind other paragraphs, and headings keep theirs as words',
 
 test('clauses keep the numbers that people refer to, and a list may begin further in', async () => {
   const parts = unzipSync(
-    await write(['Rent', 'Flat', 'Key', 'Due', 'Term', 'between', 'inner'].map((words) => `<p>${words}</p>`).join('')),
+    await write(['Rent', 'Flat', 'Key', 'Due', 'Term', 'between', 'inner', 'Pets'].map((words) => `<p>${words}</p>`).join('')),
   )
   const edit = (name: string, from: RegExp, to: (text: string) => string) => ({
     [name]: strToU8(strFromU8(parts[name] ?? new Uint8Array()).replace(from, to)),
   })
   const levels = [
     ['decimal', '§ %1'],
-    ['decimal', '%1.%2'],
+    ['decimalZero', '%1.%2'],
     ['lowerLetter', '(%3)'],
   ].map(([format, text], at) => `<w:lvl w:ilvl="${at}"><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/></w:lvl>`)
-  const plain = '<w:lvl w:ilvl="1"><w:numFmt w:val="decimal"/><w:lvlText w:val="%2."/></w:lvl>'
+  const plain =
+    '<w:lvl w:ilvl="0"><w:numFmt w:val="none"/><w:lvlText w:val="Note:"/></w:lvl><w:lvl w:ilvl="1"><w:numFmt w:val="decimal"/><w:lvlText w:val="%2."/></w:lvl>'
   const lists = [levels.join(''), plain].map((own, at) => `<w:abstractNum w:abstractNumId="${70 + at}">${own}</w:abstractNum>`)
   const uses = [70, 71].map((id) => `<w:num w:numId="${id}"><w:abstractNumId w:val="${id}"/></w:num>`)
   const depths: Readonly<Record<string, [number, number]>> = {
@@ -165,6 +166,7 @@ test('clauses keep the numbers that people refer to, and a list may begin furthe
     Due: [70, 1],
     Term: [70, 0],
     inner: [71, 1],
+    Pets: [71, 0],
   }
   const file = zipSync({
     ...parts,
@@ -174,10 +176,12 @@ test('clauses keep the numbers that people refer to, and a list may begin furthe
       return id ? `<w:p><w:pPr><w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${id}"/></w:numPr><w:jc w:val="both"/></w:pPr>` : '<w:p>'
     }),
   })
-  const clauses = ['§ 1 Rent', '1.1 Flat', '(a) Key', '1.2 Due', '§ 2 Term'].map((text) => `<p style="text-align: justify">${text}</p>`)
+  const clauses = ['§ 1 Rent', '1.01 Flat', '(a) Key', '1.02 Due', '§ 2 Term', 'Note: Pets'].map(
+    (text) => `<p style="text-align: justify">${text}</p>`,
+  )
   const inner = '<ol><li><p style="text-align: justify">inner</p></li></ol>'
   const { html, notKept } = await readWord(file)
-  expect([html, notKept]).toEqual([`${clauses.join('')}<p>between</p>${inner}`, undefined])
+  expect([html, notKept]).toEqual([`${clauses.slice(0, -1).join('')}<p>between</p>${inner}${clauses.at(-1)}`, undefined])
 })
 
 test('pictures stand at the side of their paragraph, as do the words around them', async () => {
@@ -550,6 +554,19 @@ test('the number of a clause goes with its suggestion, and a comment over severa
   const ins = (text: string) => `<ins class="tc-insert" data-author="Ann" data-ts="1000">${text}</ins>`
   expect(html).toBe(`<p>§ 1 Rent${ins('Due')}</p><p>${ins('§ 2 Due')}</p><p>§ 3 Term</p>`)
   expect(comments).toMatchObject([{ quote: '§ 2 Due\n§ 3 Term' }])
+})
+
+test('no words are lost in what stands around them', async () => {
+  const said = (words: string) => `<w:r><w:t>${words}</w:t></w:r>`
+  const ruby = `<w:r><w:ruby><w:rubyPr/><w:rt>${said('kan')}</w:rt><w:rubyBase>${said('漢')}</w:rubyBase></w:ruby></w:r>`
+  const choice = '<w:ddList><w:result w:val="1"/><w:listEntry w:val="small"/><w:listEntry w:val="large"/></w:ddList>'
+  const field = `<w:r><w:fldChar w:fldCharType="begin"><w:ffData>${choice}</w:ffData></w:fldChar></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>`
+  const initial = `<w:p><w:pPr><w:framePr w:dropCap="drop"/></w:pPr><w:r><w:rPr><w:sz w:val="120"/></w:rPr><w:t>O</w:t></w:r></w:p>`
+  const around = `<w:bdo w:val="ltr">${said('a')}</w:bdo><w:r><w:cr/></w:r><w:dir w:val="ltr">${said('b')}</w:dir>`
+  const { html, notKept } = await withBody(
+    `${initial}<w:p>${said('nce')}</w:p><w:p>${around}${ruby}${field}</w:p><w:altChunk r:id="rId1"/>`,
+  )
+  expect([html, notKept]).toEqual(['<p>Once</p><p>a<br>b漢(kan)large</p>', '1 embedded document'])
 })
 
 test('tabs stay, and what a page here cannot place is named', async () => {

@@ -134,13 +134,16 @@ const isCode = (code: unknown): code is string => typeof code === 'string' && /^
 
 const ERRORS: Readonly<Record<number, string>> = { 7: '#DIV/0!', 15: '#VALUE!', 23: '#REF!', 29: '#NAME?', 36: '#NUM!', 42: '#N/A' }
 
+/** Words about a formula are none, and would be computed here. */
+const asWords = (text: string): string => (/^\s*=/.test(text) && parseFormula(text.trim().slice(1)) ? `'${text}` : text)
+
 function textOfCell({ t, v, w, z, f }: CellObject, date1904: boolean): string {
   // The other workbook is not here: the value that the cell last had stays.
   if (f && !readsOtherBook(f)) return `=${oursOf(f)}`
   if (v === undefined || v === null) return ''
   if (t === 'b') return v ? 'TRUE' : 'FALSE'
   if (t === 'e') return w ?? (typeof v === 'number' ? ERRORS[v] : undefined) ?? ''
-  if (typeof v !== 'number') return String(v)
+  if (typeof v !== 'number') return asWords(String(v))
   if (isCode(z) && Number.isInteger(v) && v >= 0) return String(v).padStart(z.length, '0')
   return typeof z === 'string' && (SSF.is_date(z) || isLength(z)) ? dateText(v, z, date1904) : plainNumber(v)
 }

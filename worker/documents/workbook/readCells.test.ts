@@ -20,16 +20,16 @@ function workbook(cells: string, strings = ''): Uint8Array {
 }
 
 test('cells of every kind, some without their place', () => {
-  const strings = `<si><t>Clay &amp; glaze</t></si><si/><si><r><t xml:space="preserve">two </t></r><r><rPr><b/></rPr><t>words</t></r><rPh sb="0"><t>said</t></rPh></si>`
+  const strings = `<si><t>Clay &amp; glaze</t></si><si/><si><r><t xml:space="preserve">two </t></r><r><rPr><b/></rPr><t>words</t></r><r><rPr><vertAlign val="superscript"/></rPr><t>2</t></r><rPh sb="0"><t>said</t></rPh></si>`
   const cells = `<row r="1"><c r="A1" t="s"><v>0</v></c><c t="s"><v>2</v></c><c r="D1" t="inlineStr"><is><t>here_x000A_below</t></is></c></row>
     <row><c><v>1.5E-3</v></c><c t="b"><v>1</v></c><c t="e"><v>#N/A</v></c><c t='d'><v>2026-03-05T00:00:00</v></c></row>
-    <row r="4"><c r="A4"><f t="shared" ref="A4:B5" si="0">A1+$A$1</f><v>1</v></c><c r="B4"><f t="shared" si="0"/><v>2</v></c></row>
+    <row r="4"><c r="A4"><f t="shared" ref="A4:B5" si="0">A1+$A$1</f><v>1</v></c><c r="B4"><f t="shared" si="0"/><v>2</v></c><c r="D4" t="str"><v>=A1+1</v></c></row>
     <row r="5"><c r="A5"><f t="shared" si="0"></f><v>3</v></c><c r="B5" t="str"><f>A1&amp;"x"</f><v></v></c></row>`
   expect(readWorkbook(workbook(cells, strings), 'x.xlsx').body.sheets[0]?.rows).toEqual([
-    ['Clay & glaze', 'two words', '', 'here\nbelow'],
+    ['Clay & glaze', 'two words²', '', 'here\nbelow'],
     ['0.0015', 'TRUE', '#N/A', '2026-03-05'],
     ['', '', '', ''],
-    ['=A1+$A$1', '=B1+$A$1', '', ''],
+    ['=A1+$A$1', '=B1+$A$1', '', "'=A1+1"],
     ['=A2+$A$1', '=A1&"x"', '', ''],
   ])
 })

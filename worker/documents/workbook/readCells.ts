@@ -4,6 +4,7 @@ import type { CellObject, RowInfo } from '@e965/xlsx'
 import { decodeXML } from 'entities'
 import { columnIndexFromLetters, columnLetters, MAX_COLUMNS, MAX_ROWS } from '../../../shared/sheets/address.ts'
 import { childOf, childrenOf, type OfficeParts, type Xml } from '../package.ts'
+import { shiftedFigures } from '../shiftedFigures.ts'
 
 export interface TabCells {
   cells: (CellObject | undefined)[][]
@@ -77,9 +78,11 @@ function plainText(text: string): string {
     : lines
 }
 
+const SHIFTS: Readonly<Record<string, number>> = { sup: 1, sub: -1 }
 /** The words between two places, without how they are to be spoken. */
 function wordsBetween(text: string, from: number, to: number): string {
   let words = ''
+  let shift = 0
   for (let at = from; at < to; ) {
     const open = text.indexOf('<', at)
     if (open < 0 || open >= to) break
@@ -90,11 +93,13 @@ function wordsBetween(text: string, from: number, to: number): string {
       continue
     }
     at = end + 1
+    if (text.startsWith('<vertAlign', open)) shift = SHIFTS[/su[bp]/.exec(text.slice(open, end))?.[0] ?? ''] ?? 0
     const next = text.charCodeAt(open + 2)
     // "<t>" or "<t xml:space=…>"
     if (text.charCodeAt(open + 1) !== 116 || (next !== 62 && next !== 32) || text.charCodeAt(end - 1) === 47) continue
     const close = text.indexOf('<', at)
-    words += text.slice(at, close)
+    words += shiftedFigures(text.slice(at, close), shift)
+    shift = 0
     at = close
   }
   return plainText(words)

@@ -58,18 +58,20 @@ function cellsOf({ place, head, foot, columns }: Table, inside: string, row: num
 export function readTableReferences(book: WorkBook, parts: OfficeParts): void {
   const tables = tablesIn(parts)
   if (!tables.size) return
-  // Quoted words stay as they are.
-  const reference = /"(?:[^"]|"")*"|(?<![\p{L}\p{N}_.\]!'])([\p{L}_][\p{L}\p{N}_.]*)\[((?:[^[\]']|'.|\[(?:[^[\]']|'.)*\])*)\]/gsu
+  // Quoted words and tabs stay as they are. A table without brackets means its data.
+  const reference =
+    /"(?:[^"]|"")*"|'(?:[^']|'')*'|(?<![\p{L}\p{N}_.\]!$:])([\p{L}_][\p{L}\p{N}_.]*)(?:\[((?:[^[\]']|'.|\[(?:[^[\]']|'.)*\])*)\]|(?![\p{L}\p{N}_.[(!$:]))/gsu
+  const inCells = (formula: string, tab = '', row = 0) =>
+    formula.replace(reference, (whole, name?: string, inside = '') => {
+      const table = name && tables.get(named(name))
+      const cells = table && cellsOf(table, inside, row)
+      return cells ? `${table.tab === tab ? '' : sheetPrefix(table.tab)}${cells}` : whole
+    })
   for (const tab of book.SheetNames) {
     for (const [r, row] of (book.Sheets[tab]?.['!data'] ?? []).entries()) {
-      for (const cell of row ?? []) {
-        if (!cell?.f?.includes('[')) continue
-        cell.f = cell.f.replace(reference, (whole, name?: string, inside = '') => {
-          const table = name && tables.get(named(name))
-          const cells = table && cellsOf(table, inside, r)
-          return cells ? `${table.tab === tab ? '' : sheetPrefix(table.tab)}${cells}` : whole
-        })
-      }
+      for (const cell of row ?? []) if (cell?.f) cell.f = inCells(cell.f, tab, r)
     }
   }
+  // A list to choose from often has its name for such a column.
+  for (const place of book.Workbook?.Names ?? []) place.Ref &&= inCells(place.Ref)
 }

@@ -67,8 +67,8 @@ export function contentOf(cell: string, format?: CellFormat): CellContent {
   if (format?.numFmt?.kind === 'date') {
     const time = /^\d+$/.test(plain) ? null : readDate(plain)
     if (time !== null) return time < FIRST_SURE_DAY ? { text } : { date: new Date(time) }
-    // A year alone stays one: as a day it would be one of 1904.
-    if (/^\d{4}$/.test(plain)) return { number: Number(plain), code: '0' }
+    // A year alone stays one, as a number of days does: both would be days soon after 1900.
+    if (/^(?:0|[1-9]\d{0,3})$/.test(plain)) return { number: Number(plain), code: '0' }
   }
   const moment = momentOf(plain)
   if (moment) return moment

@@ -59,13 +59,17 @@ test('a workbook comes back with its values, formulas, looks and rules', async (
 })
 
 test('days and times stay what they are among amounts, and figures among days', async () => {
-  const rows = [['2026-03-01', '08:30', '8:30', '-5.5']]
+  const rows = [['2026-03-01', '08:30', '8:30', '-5.5', '=A1-A1']]
   const [euros, days] = [
     { numFmt: { kind: 'currency', decimals: 2, symbol: '€' } },
     { numFmt: { kind: 'date', pattern: 'YYYY-MM-DD' } },
   ] as const
-  const { sheets } = await back(body({ name: 'Trips', rows, formats: { '0,0': euros, '0,1': euros, '0,2': days, '0,3': days } }))
+  const { sheets } = await back(
+    body({ name: 'Trips', columns: [...'ABCDE'], rows, formats: { '0,0': euros, '0,1': euros, '0,2': days, '0,3': days, '0,4': days } }),
+  )
   expect(sheets[0]?.rows).toEqual(rows)
+  // So many days, and none of 1900.
+  expect(sheets[0]?.formats?.['0,4']?.numFmt?.kind).toBe('number')
 })
 
 test('tabs get names that every program takes, also in formulas; what would damage the file is text', async () => {
@@ -172,9 +176,18 @@ test('formulas that name the columns of a table read its cells', async () => {
   for (const [place, formula] of Object.entries(formulas)) sales.getCell(place).value = { formula, result: 1 }
   sums.getCell('A1').value = { formula: 'SUM(Sales[Count])+Sales[[#Totals],[Count]]', result: 1 }
   sums.getCell('A2').value = { formula: 'SUM(Sales[Gone])', result: 7 }
-  const { body: read, notKept } = readWorkbook(new Uint8Array(await book.xlsx.writeBuffer()), 'x.xlsx')
+  sums.getCell('A3').value = { formula: 'VLOOKUP("Clay",Sales,2,FALSE)+SUM(Counts)', result: 8 }
+  const parts = unzipSync(new Uint8Array(await book.xlsx.writeBuffer()))
+  const named = '</sheets><definedNames><definedName name="Counts">Sales[Count]</definedName></definedNames>'
+  const main = strFromU8(parts['xl/workbook.xml'] ?? new Uint8Array()).replace('</sheets>', named)
+  const { body: read, notKept } = readWorkbook(zipSync({ ...parts, 'xl/workbook.xml': strToU8(main) }), 'x.xlsx')
+  expect(read.names).toEqual({ Counts: "'Sales 2026'!C3:C4" })
   expect(read.sheets[0]?.rows.slice(3).map((row) => row[4])).toEqual(['=C4*D4', '=SUM($C$3:$C$4)&"Sales[Count]"', '=SUM($B$2:$C$5)'])
-  expect(read.sheets[1]?.rows.map(([cell]) => cell)).toEqual(["=SUM('Sales 2026'!$C$3:$C$4)+'Sales 2026'!$C$5", '7'])
+  expect(read.sheets[1]?.rows.map(([cell]) => cell)).toEqual([
+    "=SUM('Sales 2026'!$C$3:$C$4)+'Sales 2026'!$C$5",
+    '7',
+    `=VLOOKUP("Clay", 'Sales 2026'!$B$3:$D$4, 2, FALSE)+SUM(Counts)`,
+  ])
   expect(notKept).toBe('1 formula not known here')
 })
 
@@ -231,11 +244,15 @@ test('old days, escapes and long lists of choices come back as they were', async
 })
 
 test('times of day and years leave as they came, also under the format of days', async () => {
-  const times = ['13:30', '36:00', '1786', '2024-03-05 14:30']
+  const times = ['13:30', '36:00', '1786', '30', '2024-03-05 14:30']
   const days = Object.fromEntries(times.map((_, r) => [`${r},0`, { numFmt: { kind: 'date' as const, pattern: 'YYYY-MM-DD' } }]))
   const sheet = body({ name: 'a', rows: times.map((time) => [time]), formats: days })
   expect(writeCsv(sheet)).toBe(`${times.join('\n')}\n`)
-  expect((await back(sheet)).sheets[0]?.rows.slice(0, 3)).toEqual([['13:30'], ['36:00'], ['1786']])
+  const amounts = Object.fromEntries(times.map((_, r) => [`${r},0`, { numFmt: { kind: 'currency' as const, decimals: 0, symbol: '$' } }]))
+  expect(writeCsv(body({ name: 'a', rows: times.map((time) => [time]), formats: amounts }))).toBe(
+    '13:30\n36:00\n"$1,786"\n$30\n2024-03-05 14:30\n',
+  )
+  expect((await back(sheet)).sheets[0]?.rows.slice(0, 4)).toEqual([['13:30'], ['36:00'], ['1786'], ['30']])
 })
 
 test('comma-separated text holds the open tab as it is shown', () => {

@@ -1,7 +1,7 @@
 // A spreadsheet as a workbook file, and one of its tabs as comma-separated text.
-import { SSF } from '@e965/xlsx'
 import ExcelJS, { type Cell, type Worksheet } from 'exceljs'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+import { formatCellValue } from '../../../shared/interchange/cells/formatCellValue.ts'
 import { cellKey, formatRange, MAX_ROWS, parseRange, sheetPrefix } from '../../../shared/sheets/address.ts'
 import type { CellFormat, Sheet, SheetBody } from '../../../shared/sheets/body.ts'
 import { Calculator } from '../../../shared/sheets/engine/calculator.ts'
@@ -170,11 +170,10 @@ export function writeCsv({ sheets, activeSheet }: SheetBody): string {
         const text = row[c] ?? ''
         const format = formats[cellKey(r, c)]
         const content = contentOf(text, format)
-        const isDay = format?.numFmt?.kind === 'date'
-        const code = isDay && content && 'code' in content ? undefined : toExcelNumFmt(format?.numFmt)
-        const written = isDay ? undefined : readWrittenAmount(text)
-        const number = content && 'number' in content ? content.number : written
-        return quoted(number !== undefined && code ? SSF.format(code, number) : harmless(text, content))
+        const isAmount = (content && 'number' in content) || readWrittenAmount(text) !== undefined
+        // Days have one form for all programs, and what is no day among them, such as how many lie between two, stays a number.
+        const isShown = isAmount && format?.numFmt?.kind !== 'date'
+        return quoted(isShown ? formatCellValue(text, format?.numFmt) : harmless(text, content))
       })
       return `${fields.join(',')}\n`
     })

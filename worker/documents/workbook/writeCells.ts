@@ -97,9 +97,10 @@ export function readyRows(
       if (!content && !format) continue
       const { type, inside } = valueXml(content, cell)
       text.push(`<c r="${letters[c] ?? columnLetters(c)}${r + 1}"`)
-      const isPlainFormula = content && 'formula' in content && !format?.numFmt
+      const result = content && 'formula' in content && (!format?.numFmt || format.numFmt.kind === 'date') ? resultOf(r, c) : undefined
+      const told = result === undefined ? content : format?.numFmt ? contentOf(result, format) : momentOf(result)
       const wraps = !!content && 'text' in content && ((size ?? 0) >= TWO_LINES || cell.includes('\n'))
-      add(looks.numberOf(format, codeOf(isPlainFormula ? momentOf(resultOf(r, c)) : content), wraps))
+      add(looks.numberOf(format, codeOf(told), wraps))
       text.push(inside ? `${type}>${inside}</c>` : '/>')
     }
     text.push('</row>')

@@ -9,6 +9,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { keepFocus } from '../../lib/kit/keepFocus.ts'
 import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
@@ -264,7 +265,8 @@ export function ChatComposer({ context, onSend }: ChatComposerProps) {
             onFiles={take}
           />
         </Suspense>
-        <div className={styles.tools}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: its buttons leave the keyboard in the text */}
+        <div className={styles.tools} onMouseDown={keepFocus}>
           <IconButton
             icon="alternate_email"
             label="Mention something"

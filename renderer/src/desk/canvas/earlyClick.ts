@@ -14,7 +14,7 @@ const LONGEST_WITH_KEYS = 10_000
 const AT_REST = '[data-at-rest]'
 /** A body may be there before what it shows. */
 const WAKING = `${AT_REST}, [data-waking]`
-/** The user has not seen these, so they cannot have been meant. */
+/** The user has not seen these, so they cannot have been meant: but for the place of a text. */
 const CONTROLS = 'button, a[href], input, select, summary, label, [role="button"]'
 /** Who clicks one of these and writes means its text, also when the click hits no field. */
 export const TEXTS: ReadonlySet<string | undefined> = new Set(['sticky', 'note', 'page', 'markdown', 'card', 'task-list'])
@@ -80,7 +80,7 @@ function click({ frame, at, count }: EarlyClick) {
   if (!target || !frame.contains(target)) return
   const field = fieldAround(target)
   if (field) return putCaret(field, clientX, clientY)
-  if (target.closest(CONTROLS)) return
+  if (target.closest(CONTROLS) && !target.closest('[data-opens-text]')) return
   const where = { clientX, clientY, bubbles: true, cancelable: true }
   const grid = target.closest<HTMLElement>('[role="grid"]')
   // A grid chooses its cells by the press.
@@ -90,7 +90,8 @@ function click({ frame, at, count }: EarlyClick) {
       for (const type of ['pointerdown', 'pointerup']) target.dispatchEvent(new PointerEvent(type, where))
     }
   }
-  target.dispatchEvent(new MouseEvent('click', where))
+  // Without a count it would pass for a click by a key.
+  target.dispatchEvent(new MouseEvent('click', { ...where, detail: 1 }))
   if (count > 1) target.dispatchEvent(new MouseEvent('dblclick', where))
 }
 

@@ -4,7 +4,8 @@ import { useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { afterEach, expect, test, vi } from 'vitest'
 import { Dialog } from './Dialog.tsx'
-import { followLeaving, hearLeaving, isBorrowed, isSearched } from './focusBack.ts'
+import { hearLeaving, isBorrowed, isSearched } from './focusBack.ts'
+import { keepFocus } from './keepFocus.ts'
 import { ModalDialog } from './ModalDialog.tsx'
 import { Popover } from './Popover.tsx'
 
@@ -284,48 +285,45 @@ test('a label waits for whoever searches or notes a thought, and for nobody who 
   expect(screen.queryByLabelText('note')).toBeNull()
 })
 
-const focus = (field: HTMLElement | null) => field?.focus()
-
-function Composer({ rests = false }) {
+function Form() {
   const [open, setOpen] = useState(false)
-  const [writes, setWrites] = useState(true)
   const button = useRef<HTMLButtonElement>(null)
+  const toggle = () => setOpen(!open)
   return (
-    <div data-widget-id="w">
-      {writes ? (
-        <textarea aria-label="message" defaultValue="one three" onBlur={() => setWrites(!rests)} ref={focus} />
-      ) : (
-        <button type="button" data-opens-text onClick={() => setWrites(true)}>
-          Edit
+    <form>
+      <textarea aria-label="message" defaultValue="one three" />
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: its button leaves the keyboard where it is */}
+      <div onMouseDown={keepFocus}>
+        <button type="button" onClick={toggle}>
+          Emoji
         </button>
-      )}
-      <button ref={button} type="button" onClick={() => setOpen(true)}>
-        Emoji
+      </div>
+      <button ref={button} type="button" onClick={toggle}>
+        Kind
       </button>
+      <input aria-label="place" />
       {open && (
-        <Popover anchor={button} onClose={() => setOpen(false)}>
-          <button type="button">Smile</button>
+        <Popover anchor={button} onClose={toggle}>
+          <button type="button" onClick={toggle}>
+            Task
+          </button>
         </Popover>
       )}
-    </div>
+    </form>
   )
 }
 
-test.each([false, true])(
-  'whoever presses a button while writing and closes what it opened types on in mid-word (a text at rest: %s)',
-  async (rests) => {
-    const stop = followLeaving()
-    const user = userEvent.setup()
-    render(<Composer rests={rests} />)
-    const message = () => screen.getByLabelText<HTMLTextAreaElement>('message')
-    message().setSelectionRange(4, 4)
-    await user.click(screen.getByText('Emoji'))
-    await user.keyboard('{Escape}')
-    await expect.poll(() => [document.activeElement === message(), message().selectionStart]).toEqual([true, 4])
-    await user.keyboard('{Tab}')
-    screen.getByText('Emoji').focus()
-    await user.keyboard('{Enter}{Escape}')
-    expect(document.activeElement).toBe(screen.getByText('Emoji'))
-    stop()
-  },
-)
+test('after a button beside the text one types on in mid-word, and after a choice in a form Tab leads to the next field', async () => {
+  const user = userEvent.setup()
+  render(<Form />)
+  const message = screen.getByLabelText<HTMLTextAreaElement>('message')
+  await user.click(message)
+  message.setSelectionRange(4, 4)
+  await user.click(screen.getByText('Emoji'))
+  await user.keyboard('{Escape}two ')
+  expect(message.value).toBe('one two three')
+  await user.click(screen.getByText('Kind'))
+  await user.click(screen.getByText('Task'))
+  await user.keyboard('{Tab}')
+  expect(document.activeElement).toBe(screen.getByLabelText('place'))
+})

@@ -18,39 +18,6 @@ interface Place {
 }
 let latest: Place | null = null
 
-const CONTROLS = 'button, a, summary, select, input:is([type="checkbox"], [type="radio"]), [role="button"], [role="tab"], [role="option"]'
-/** What a press on a button has just taken the keyboard from. */
-let left: { place: Place; pressed: Element; words: string | undefined } | null = null
-const wordsIn = (element: Element | null) => (element as Partial<HTMLInputElement> | null)?.value
-
-/** Whoever presses a button while writing, and closes what it opened, goes on writing: not at the button. Returns what ends it. */
-export function followLeaving(): () => void {
-  const onPress = ({ target }: Event) => {
-    const pressed = target instanceof Element ? target.closest(CONTROLS) : null
-    const { activeElement } = document
-    const isAtWork =
-      activeElement && activeElement !== document.body && !activeElement.matches(`${CONTROLS}, [role="dialog"], [role="menu"]`)
-    left = pressed && isAtWork ? { place: placeOfFocus(), pressed, words: wordsIn(activeElement) } : null
-  }
-  const onKey = () => {
-    left = null
-  }
-  addEventListener('pointerdown', onPress, true)
-  addEventListener('keydown', onKey, true)
-  return () => {
-    removeEventListener('pointerdown', onPress, true)
-    removeEventListener('keydown', onKey, true)
-    left = null
-  }
-}
-
-/** Not to a cell that has taken the words: the next letter would replace them. The button is where one goes when the field has gone. */
-function placeLeft(): Place | null {
-  const isStill = left && (document.activeElement === left.pressed || document.activeElement === document.body)
-  const isDone = left?.place.element?.isConnected && wordsIn(left.place.element) !== left.words
-  return left && isStill && !isDone ? { ...left.place, before: placeOfFocus() } : null
-}
-
 function placeOfFocus(): Place {
   const element = document.activeElement
   const selection = getSelection()
@@ -94,28 +61,12 @@ function enter(dialog: HTMLElement): void {
   ;(tabStops(dialog, 'input, textarea, select')[0] ?? tabStops(dialog)[0] ?? dialog).focus()
 }
 
-/** The text of a widget is a field only while somebody is in it. */
-function openAnew(place: Place): boolean {
-  const home = place.marked && place.around.find((outer) => outer.isConnected)
-  const openers = home?.closest('[data-widget-id], [data-widget-file]') ? home.querySelectorAll<HTMLElement>('[data-opens-text]') : []
-  const [opener] = openers
-  if (!opener || openers.length > 1) return false
-  // A menu goes while React draws, and hears no press.
-  queueMicrotask(() => opener.click())
-  requestAnimationFrame(() => {
-    const field = findAnew(place)
-    if (field === document.activeElement && field instanceof HTMLTextAreaElement && place.marked) field.setSelectionRange(...place.marked)
-  })
-  return true
-}
-
 function goBack(place: Place): void {
   const { element, range, marked, before, around } = place
   if (element === document.body) return
   const isThere = element instanceof HTMLElement && element.isConnected
   const field = isThere ? element : findAnew(place)
   if (!field) {
-    if (openAnew(place)) return
     // What it stood in may still be open: its keys are for that, and not for what lies behind it.
     const open = around.find((outer) => outer.isConnected && outer.matches(BORROWERS))
     if (open) (tabStops(open as HTMLElement)[0] ?? (open as HTMLElement)).focus()
@@ -138,7 +89,7 @@ function goBack(place: Place): void {
  * nor lost, something else has been given it on purpose.
  */
 export function rememberFocus(): (from?: Element | null) => void {
-  const place = placeLeft() ?? placeOfFocus()
+  const place = placeOfFocus()
   latest = place
   addEventListener('keydown', hear, true)
   return (from) => {

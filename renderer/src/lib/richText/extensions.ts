@@ -13,6 +13,7 @@ import type { Selection } from '@tiptap/pm/state'
 import { StarterKit } from '@tiptap/starter-kit'
 import { common, createLowlight } from 'lowlight'
 import { cellShading } from './cellShading.ts'
+import { ChosenCells } from './chosenCells.ts'
 import { ChosenLook } from './chosenLook.ts'
 import { ColouredCode } from './colouredCode.ts'
 import { FootnoteNode, OfficeEmbed, SnippetEmbed, TableOfContents, WidgetEmbed } from './embeds.ts'
@@ -168,6 +169,7 @@ function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] 
           PastedTable,
           PasteStep,
           HeardCaret,
+          ChosenCells,
           ChosenLook,
           redoKey,
           wholeBlocks,

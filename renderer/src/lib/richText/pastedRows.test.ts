@@ -1,4 +1,5 @@
 import { Editor } from '@tiptap/core'
+import { CellSelection } from '@tiptap/pm/tables'
 import { expect, test } from 'vitest'
 import { buildDocEditorExtensions } from './extensions.ts'
 
@@ -67,5 +68,18 @@ test('a row goes before a heading, and leaves no empty one above', () => {
     'heading After',
     'paragraph Z',
   ])
+  editor.destroy()
+})
+
+test('cells that are cut stay chosen, also past the edge, and come back to where they were', () => {
+  const editor = new Editor({ extensions: buildDocEditorExtensions(), content: tableOf(['E', '3'], ['T', '4'], ['M', '1']) })
+  const { view } = editor
+  const before = view.state.doc
+  view.dispatch(view.state.tr.setSelection(CellSelection.create(before, 2, 14)))
+  view.dom.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowLeft', shiftKey: true, cancelable: true }))
+  view.dom.dispatchEvent(Object.assign(new Event('cut', { cancelable: true }), { clipboardData: new DataTransfer() }))
+  expect(view.state.doc.textContent).toBe('34M1')
+  view.pasteHTML(tableOf(['E'], ['T']))
+  expect(view.state.doc.textContent).toBe(before.textContent)
   editor.destroy()
 })

@@ -14,6 +14,7 @@ import type { MessageAttachment } from '../../../../shared/service/messages.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { keepFocus } from '../../lib/kit/keepFocus.ts'
 import { usePeopleCalls } from '../../lib/services/callPeople.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
@@ -227,7 +228,8 @@ export function MessageComposer({ conversationId, onSend, onTyping, chosen = 0, 
         onKeyDown={onKeyDown}
         onPaste={(event) => takeFile(event.clipboardData.files, event)}
       />
-      <div ref={buttons} className={styles.buttons}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: its buttons leave the keyboard in the text */}
+      <div ref={buttons} className={styles.buttons} onMouseDown={keepFocus}>
         <IconButton
           icon="attach_file"
           label="Attach a file or image"

@@ -2,7 +2,6 @@ import { shortcutLabel } from '../../../../shared/commands.ts'
 import { api } from '../../lib/api/index.ts'
 import { openSettings } from '../../lib/catalogue/settingsSections.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
-import { keepFocus } from '../../lib/kit/keepFocus.ts'
 
 export const SettingsButton = () => (
   <IconButton
@@ -12,7 +11,6 @@ export const SettingsButton = () => (
     data-testid="open-settings"
     aria-haspopup="dialog"
     data-lasting
-    onMouseDown={keepFocus}
     onClick={() => openSettings()}
   />
 )

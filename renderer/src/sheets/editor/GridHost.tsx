@@ -120,7 +120,7 @@ function gesturesOf(session: SheetSession, commands: () => ReadonlyMap<string, E
     onEditValue: (text) => typeText(session, text),
     onCaret: () => store.setState({ point: null }),
     onFormulaArrow: (direction, shift) => pointByArrow(session, direction, shift),
-    onCommitEdit: (direction, byTab) => void commitEdit(session, direction, byTab),
+    onCommitEdit: (direction, key) => void commitEdit(session, direction, key),
     onCancelEdit: () => cancelEdit(session),
     onKeyDown(event: KeyboardEvent) {
       const { target } = event

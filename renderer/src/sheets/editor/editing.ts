@@ -8,7 +8,7 @@ import { growSheet } from '../../../../shared/sheets/structure.ts'
 import { regionOf, settleTyped } from '../../../../shared/sheets/typedText.ts'
 import { writeField } from '../entry/writeField.ts'
 import { ROW_HEIGHT } from '../grid/axis.ts'
-import { type Cell, type Direction, type Selection, spanOf } from '../grid/types.ts'
+import { type Cell, type Direction, type LeavingKey, type Selection, spanOf } from '../grid/types.ts'
 import { growRangeToMerges, inOwnCurrency, setCell } from '../tools/cells.ts'
 import { joinTyped } from './followCells.ts'
 import { makeRoomForFigures } from './roomForFigures.ts'
@@ -118,7 +118,7 @@ function besideOthers(session: SheetSession, { r, c, before }: Edit, text: strin
 }
 
 /** Writes the typed text, unless a strict rule of the cell refuses what it would show. */
-export function commitEdit(session: SheetSession, direction: Direction | 'none' = 'none', byTab = false): boolean {
+export function commitEdit(session: SheetSession, direction: Direction | 'none' = 'none', key: LeavingKey = 'Enter'): boolean {
   comeHome(session)
   const { edit, editText, body } = session.state
   if (!edit) return true
@@ -138,10 +138,10 @@ export function commitEdit(session: SheetSession, direction: Direction | 'none' 
       return false
     }
   }
-  const from = direction === 'down' ? startOfEntries(session, edit) : edit
+  const from = direction === 'down' && key === 'Enter' ? startOfEntries(session, edit) : edit
   const beyond = editText ? placeBeyond(session.sheet, from, direction) : null
   const to = beyond ?? (direction === 'none' ? null : stepFrom(session, from, direction))
-  if (byTab && to) goAcross(session, edit, to)
+  if (key === 'Tab' && to) goAcross(session, edit, to)
   const part = to ? { anchor: to, active: to, reveal: to } : {}
   const run = 'entry'
   if (session.change(() => (beyond ? growSheet(next, beyond.r + 1, beyond.c + 1) : next), { ...part, run }))

@@ -491,20 +491,29 @@ test('a formula takes its cells from another tab, and is written where it was be
   expect([session.tab, session.cellText(0, 1), session.state.active]).toEqual([0, '5', { r: 1, c: 1 }])
 })
 
-test('entries go along the row with Tab, and Enter begins the next one below the first', () => {
+test('entries go along the row with Tab, Enter begins the next one below the first, and an arrow goes straight down', () => {
   const { session } = open([
     ['', '', ''],
     ['', '', ''],
+    ['', '', ''],
   ])
-  for (const [text, way, byTab] of [
-    ['a', 'right', true],
-    ['b', 'right', true],
-    ['c', 'down', false],
+  for (const [text, way, key] of [
+    ['a', 'right', 'Tab'],
+    ['b', 'right', 'Tab'],
+    ['c', 'down', 'Enter'],
+    ['d', 'right', 'Tab'],
+    ['e', 'down', 'Arrow'],
   ] as const) {
     typeText(session, text)
-    commitEdit(session, way, byTab)
+    commitEdit(session, way, key)
   }
-  expect([session.sheet.rows[0], session.state.active]).toEqual([['a', 'b', 'c'], { r: 1, c: 0 }])
+  expect([session.sheet.rows.slice(0, 2), session.state.active]).toEqual([
+    [
+      ['a', 'b', 'c'],
+      ['d', 'e', ''],
+    ],
+    { r: 2, c: 1 },
+  ])
 })
 
 test.each([

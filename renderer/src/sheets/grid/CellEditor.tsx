@@ -4,7 +4,7 @@ import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef 
 import { hearLeaving, isSearched } from '../../lib/kit/focusBack.ts'
 import { join } from '../../lib/kit/join.ts'
 import styles from './grid.module.css'
-import type { Direction } from './types.ts'
+import type { Direction, LeavingKey } from './types.ts'
 
 export interface CellEditorProps {
   fieldRef: RefObject<HTMLTextAreaElement | null>
@@ -21,7 +21,7 @@ export interface CellEditorProps {
   /** A press into the text ends pointing at cells. */
   onCaret: (() => void) | undefined
   onFormulaArrow: ((direction: Direction, shift: boolean) => boolean) | undefined
-  onCommitEdit: (direction: Direction | 'none', byTab?: boolean) => void
+  onCommitEdit: (direction: Direction | 'none', key?: LeavingKey) => void
   onCancelEdit: () => void
 }
 
@@ -54,7 +54,7 @@ export function CellEditor(props: CellEditorProps) {
       const taken = props.onFormulaArrow?.(arrow, event.shiftKey) ?? false
       if (!taken && (!commitOnArrow || event.shiftKey || value.startsWith('='))) return
       event.preventDefault()
-      if (!taken) props.onCommitEdit(arrow)
+      if (!taken) props.onCommitEdit(arrow, 'Arrow')
     } else if (event.key === 'Enter' && event.altKey) {
       event.preventDefault()
       const { selectionStart: from, selectionEnd: to } = event.currentTarget
@@ -63,7 +63,7 @@ export function CellEditor(props: CellEditorProps) {
     } else if (event.key === 'Enter' || event.key === 'Tab') {
       event.preventDefault()
       if (event.key === 'Enter') props.onCommitEdit(event.shiftKey ? 'up' : 'down')
-      else props.onCommitEdit(event.shiftKey ? 'left' : 'right', true)
+      else props.onCommitEdit(event.shiftKey ? 'left' : 'right', 'Tab')
     } else if (event.key === 'Escape') {
       event.preventDefault()
       props.onCancelEdit()

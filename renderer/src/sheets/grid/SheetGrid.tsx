@@ -25,7 +25,7 @@ import { GridMarks } from './GridMarks.tsx'
 import { GridPane, type PaneArea } from './GridPane.tsx'
 import styles from './grid.module.css'
 import { followPointer, placeAt } from './gridPointer.ts'
-import type { Cell, Direction, Selection } from './types.ts'
+import type { Cell, Direction, LeavingKey, Selection } from './types.ts'
 import { useRoom, useVisibleArea } from './view.ts'
 
 /** What the hand does on the grid. One that is missing leaves its control away. */
@@ -64,7 +64,7 @@ export interface GridGestures {
   onEditValue: (text: string) => void
   onCaret: () => void
   onFormulaArrow: (direction: Direction, shift: boolean) => boolean
-  onCommitEdit: (direction: Direction | 'none', byTab?: boolean) => void
+  onCommitEdit: (direction: Direction | 'none', key?: LeavingKey) => void
   onCancelEdit: () => void
   onKeyDown: (event: KeyboardEvent) => void
 }

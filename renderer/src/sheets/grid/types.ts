@@ -10,6 +10,8 @@ export interface Selection {
   c1: number
 }
 export type Direction = 'down' | 'up' | 'left' | 'right'
+/** What ends an entry and goes on to the next cell. */
+export type LeavingKey = 'Enter' | 'Tab' | 'Arrow'
 
 export const holds = ({ r0, c0, r1, c1 }: Selection, r: number, c: number): boolean => r >= r0 && r <= r1 && c >= c0 && c <= c1
 export const spanOf = (one: Cell, other: Cell): Selection => ({

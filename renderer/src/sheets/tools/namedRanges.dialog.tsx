@@ -16,7 +16,9 @@ import { submitTo } from './submitTo.ts'
 export function nameFault(name: string): string | null {
   if (!/^[\p{L}_][\p{L}\d_.]*$/u.test(name)) return 'Begin with a letter, and use only letters, digits, dots and underscores.'
   if (parseCellRef(name)) return `${name} is a cell. Choose another name.`
-  if (/^(true|false)$/i.test(name) || FUNCTIONS.has(name.toUpperCase())) return `${name} already means something in formulas.`
+  // Other programs take "R" and "C" for a row and a column, and would call a file damaged that has such names.
+  if (/^(?:true|false|c|r\d*(?:c\d*)?)$/i.test(name) || FUNCTIONS.has(name.toUpperCase()))
+    return `${name} already means something in formulas.`
   return null
 }
 

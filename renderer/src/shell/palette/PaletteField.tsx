@@ -3,7 +3,6 @@ import { shortcutLabel } from '../../../../shared/commands.ts'
 import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Kbd } from '../../lib/kit/Kbd.tsx'
-import { keepFocus } from '../../lib/kit/keepFocus.ts'
 import { openCommandPalette } from '../../lib/services/commandPalette.ts'
 import styles from './PaletteField.module.css'
 
@@ -15,7 +14,6 @@ export function PaletteField() {
       aria-haspopup="dialog"
       data-testid="palette-field"
       data-lasting
-      onMouseDown={keepFocus}
       onClick={openCommandPalette}
     >
       <SymbolIcon name="search" size={16} />

@@ -63,7 +63,8 @@ export function Frame({ fullBleed, children }: { fullBleed: boolean; children: R
       <button type="button" className={styles.skip} data-lasting onClick={() => skipTo(work.current)}>
         Skip to the work
       </button>
-      <header className={`zv-top-bar ${styles.top}`}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: its buttons leave the keyboard where it is */}
+      <header className={`zv-top-bar ${styles.top}`} onMouseDown={keepFocus}>
         {fill('top-start')}
         {fill('top-middle')}
         <span className={styles.grow} />
@@ -78,7 +79,7 @@ export function Frame({ fullBleed, children }: { fullBleed: boolean; children: R
         {fill('assistant')}
       </div>
       <div className={styles.tray}>{fill('tray')}</div>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: its buttons leave the keyboard where it is */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the same */}
       <footer className={styles.foot} onMouseDown={keepFocus}>
         {fill('footer-start')}
         <span className={styles.grow} />

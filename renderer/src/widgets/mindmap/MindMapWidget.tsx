@@ -91,11 +91,11 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
     change((now) => ({ ...now, selectedId: id }))
   }
   const zoomTo = (id: string) => edit((now) => ({ ...now, selectedId: id, viewRootId: id }))
-  const rename = () => requestAnimationFrame(() => labelField.current?.select())
   const addIdea = (parentId: string) => addIdeas(widget.id, map, edit, parentId, [newIdea()], 'Add idea')
   const add = (parentId: string) => {
-    addIdea(parentId)
-    rename()
+    // Its field has to be there for the very next letter.
+    flushSync(() => addIdea(parentId))
+    labelField.current?.select()
   }
   const remove = (id: string, word: 'Delete' | 'Cut' = 'Delete') => removeBranch(widget.id, map, edit, id, word)
 

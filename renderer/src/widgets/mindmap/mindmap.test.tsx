@@ -225,6 +225,10 @@ test('what is typed right after an idea was ended is the next one, and a chosen 
   await choose('Pack')
   await write('Tent')
   expect(stored()).toEqual(['Trip', 'Tent', 'Route', 'Feast'])
+  // Nor does a letter right after the button get lost.
+  fireEvent.click(screen.getByRole('button', { name: 'Add child' }))
+  const { value, selectionStart, selectionEnd } = screen.getByLabelText<HTMLTextAreaElement>('Label')
+  expect([value, selectionStart, selectionEnd]).toEqual(['New idea', 0, 'New idea'.length])
 })
 
 test('what somebody else chooses in a shared map leaves the idea that is written in here', async () => {

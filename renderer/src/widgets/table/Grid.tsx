@@ -83,12 +83,10 @@ export function Grid(props: GridProps) {
   useEffect(() => {
     if (activeId) onChooseRow?.(activeId)
   }, [activeId])
-  const isIn = !!active
   // A name typed into a column of links needs its records with the first letter.
   useEffect(() => {
-    if (isIn && editable)
-      for (const { type, config } of columns) if (type === 'relation' && config.tableId) loadRelatedTable(config.tableId)
-  }, [isIn, editable, columns])
+    if (editable) for (const { type, config } of columns) if (type === 'relation' && config.tableId) loadRelatedTable(config.tableId)
+  }, [editable, columns])
   const geometry = useGridGeometry({ scroller, columns, rowCount: allRows.length, lineOfRow, config, setViewConfig, editable })
   const { rowHeight, boxOf } = geometry
   const latest = useRef({ rows, geometry, selection })

@@ -1,1 +1,0 @@
-export { followLeaving } from './focusBack.ts'
