@@ -86,6 +86,24 @@ test('whoever goes to another field meanwhile finds none of it there', async () 
   expect(older.value).toBe('')
 })
 
+test('a name is there before a press elsewhere closes its field', async () => {
+  const names: string[] = []
+  await typeIntoNext(async () => {
+    type('ab')
+    const name = field('name')
+    name.onblur = () => {
+      names.push(name.value)
+      name.remove()
+    }
+    name.focus()
+  })
+  fireEvent.pointerDown(document.body)
+  // A browser takes the keyboard away once all that heard the press is done.
+  for (let step = 0; step < 10; step++) await Promise.resolve()
+  ;(document.activeElement as HTMLElement).blur()
+  expect(names).toEqual(['ab'])
+})
+
 test('of things that are asked for in a row each gets its own words', async () => {
   const add = (name: string) => {
     fireEvent.pointerDown(document.body)

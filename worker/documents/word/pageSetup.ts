@@ -1,13 +1,10 @@
 // The paper, margins and running lines of a Word file.
+import { decodeXML } from 'entities'
 import type { DocPageSetup, RunningLine } from '../../../shared/writing/pageSetup.ts'
 import { paperTwips } from './write.ts'
 
 /** The parts of a Word file by their name, as text. */
 export type WordParts = ReadonlyMap<string, string>
-
-const SIGNS: Readonly<Record<string, string>> = { lt: '<', gt: '>', quot: '"', apos: "'" }
-const decoded = (text: string) =>
-  text.replace(/&(lt|gt|quot|apos);/g, (whole, name: string) => SIGNS[name] ?? whole).replaceAll('&amp;', '&')
 
 const attribute = (tag: string, name: string): string | undefined => new RegExp(`\\s${name}="([^"]*)"`).exec(tag)?.[1]
 const numberIn = (tag: string, name: string): number | undefined => {
@@ -42,7 +39,7 @@ export function runningText(part: string): string {
     .replace(/w:fldCharType="separate"[\s\S]*?w:fldCharType="end"/g, '')
   // What stands in cells, at tabs and in lines of its own does not run together.
   const pieces = written.matchAll(/<w:t(?:\s[^>]*)?>([^<]*)<\/w:t>|<w:(?:tab|br|ptab)\b|<\/w:p>/g)
-  return withoutPages(decoded([...pieces].map((match) => match[1] ?? ' ').join('')).replace(/\s+/g, ' ')).trim()
+  return withoutPages(decodeXML([...pieces].map((match) => match[1] ?? ' ').join('')).replace(/\s+/g, ' ')).trim()
 }
 
 function runningLine(parts: WordParts, main: string, kind: 'header' | 'footer'): RunningLine | undefined {

@@ -9,6 +9,14 @@ const EMPTY: ReadonlySet<string> = new Set(['br', 'hr', 'img', 'input'])
 const BLOCKS: ReadonlySet<string> = new Set(['p', 'ul', 'ol', 'table', 'blockquote', 'pre'])
 export const ALIGNED = ['center', 'right', 'justify'] as const
 
+/** A note here is plain text: where a link leads to stands behind its words. */
+function noteWords(node: Node): string {
+  if (!isElement(node)) return textOf(node)
+  const words = childrenOf(node).map(noteWords).join('')
+  const { href = '' } = node.attribs
+  return /^https?:/i.test(href) && !href.includes(words.trim()) ? `${words} (${href})` : words
+}
+
 /** The notes at the end, by the id that the text refers to. */
 function notesIn(nodes: readonly Node[]): ReadonlyMap<string, string> {
   const notes = new Map<string, string>()
@@ -18,7 +26,7 @@ function notesIn(nodes: readonly Node[]): ReadonlyMap<string, string> {
         notes.set(
           `#${item.attribs.id}`,
           childrenOf(item)
-            .map((part) => textOf(part).trim())
+            .map((part) => noteWords(part).trim())
             .join(' ')
             .replace(/\s*↑\s*$/, '')
             .trim(),

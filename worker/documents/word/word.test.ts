@@ -384,12 +384,12 @@ test('a diagram of Word is the picture that its file holds, else a list in the o
 })
 
 test('hidden words of a running line stay hidden', async () => {
-  const parts = unzipSync(await write('<p>x</p>', { ...defaultPageSetup(), header: { text: 'Offer' } }))
+  const parts = unzipSync(await write('<p>x</p>', { ...defaultPageSetup(), header: { text: 'Müller – offer' } }))
   const name = Object.keys(parts).find((part) => /header\d\.xml$/.test(part)) ?? ''
   const hidden = '<w:r><w:rPr><w:vanish/></w:rPr><w:t> for us 12</w:t></w:r></w:p>'
   const header = strFromU8(parts[name] ?? new Uint8Array()).replace('</w:p>', hidden)
   const { page, notKept } = await readWord(zipSync({ ...parts, [name]: strToU8(header) }))
-  expect([page?.header, notKept]).toEqual([{ text: 'Offer' }, '1 hidden text'])
+  expect([page?.header, notKept]).toEqual([{ text: 'Müller – offer' }, '1 hidden text'])
 })
 
 test('the pieces of a running line do not run together', async () => {

@@ -61,12 +61,16 @@ export function readTableReferences(book: WorkBook, parts: OfficeParts): void {
   // Quoted words and tabs stay as they are. A table without brackets means its data.
   const reference =
     /"(?:[^"]|"")*"|'(?:[^']|'')*'|(?<![\p{L}\p{N}_.\]!$:])([\p{L}_][\p{L}\p{N}_.]*)(?:\[((?:[^[\]']|'.|\[(?:[^[\]']|'.)*\])*)\]|(?![\p{L}\p{N}_.[(!$:]))/gsu
-  const inCells = (formula: string, tab = '', row = 0) =>
-    formula.replace(reference, (whole, name?: string, inside = '') => {
+  // Most formulas name none, and are passed over.
+  const anyName = new RegExp([...tables.keys()].filter((name) => /^[\p{L}\p{N}_.]+$/u.test(name)).join('|'), 'iu')
+  const inCells = (formula: string, tab = '', row = 0) => {
+    if (!anyName.test(formula)) return formula
+    return formula.replace(reference, (whole, name?: string, inside = '') => {
       const table = name && tables.get(named(name))
       const cells = table && cellsOf(table, inside, row)
       return cells ? `${table.tab === tab ? '' : sheetPrefix(table.tab)}${cells}` : whole
     })
+  }
   for (const tab of book.SheetNames) {
     for (const [r, row] of (book.Sheets[tab]?.['!data'] ?? []).entries()) {
       for (const cell of row ?? []) if (cell?.f) cell.f = inCells(cell.f, tab, r)

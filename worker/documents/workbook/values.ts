@@ -63,12 +63,14 @@ export function contentOf(cell: string, format?: CellFormat): CellContent {
     const formula = formulaForWorkbook(text)
     return formula === undefined ? { text } : { formula: xmlText(formula) }
   }
+  // Words about a formula: a file tells them from one by itself.
+  if (text.startsWith("'=") && formulaForWorkbook(text.slice(1)) !== undefined) return { text: text.slice(1) }
   const plain = text.trim()
   if (format?.numFmt?.kind === 'date') {
     const time = /^\d+$/.test(plain) ? null : readDate(plain)
     if (time !== null) return time < FIRST_SURE_DAY ? { text } : { date: new Date(time) }
     // A year alone stays one, as a number of days does: both would be days soon after 1900.
-    if (/^(?:0|[1-9]\d{0,3})$/.test(plain)) return { number: Number(plain), code: '0' }
+    if (/^(?:0|[1-9]\d{0,3})(?:\.\d+)?$/.test(plain)) return { number: Number(plain), code: 'General' }
   }
   const moment = momentOf(plain)
   if (moment) return moment

@@ -69,7 +69,7 @@ test('days and times stay what they are among amounts, and figures among days', 
   )
   expect(sheets[0]?.rows).toEqual(rows)
   // So many days, and none of 1900.
-  expect(sheets[0]?.formats?.['0,4']?.numFmt?.kind).toBe('number')
+  expect(sheets[0]?.formats).not.toHaveProperty(['0,4'])
 })
 
 test('tabs get names that every program takes, also in formulas; what would damage the file is text', async () => {
@@ -90,6 +90,7 @@ test.each([
   ['007', { number: 7, code: '000' }],
   [' 12 ', { number: 12 }],
   ['0x1F', { text: '0x1F' }],
+  ["'=A1+1", { text: '=A1+1' }],
   ['1e999', { text: '1e999' }],
   ['-1.1675489243498889', { number: -1.1675489243498889 }],
   ['0.00012345678901234567', { number: 0.00012345678901234567 }],
@@ -244,15 +245,15 @@ test('old days, escapes and long lists of choices come back as they were', async
 })
 
 test('times of day and years leave as they came, also under the format of days', async () => {
-  const times = ['13:30', '36:00', '1786', '30', '2024-03-05 14:30']
+  const times = ['13:30', '36:00', '1786', '2.5', '2024-03-05 14:30']
   const days = Object.fromEntries(times.map((_, r) => [`${r},0`, { numFmt: { kind: 'date' as const, pattern: 'YYYY-MM-DD' } }]))
   const sheet = body({ name: 'a', rows: times.map((time) => [time]), formats: days })
   expect(writeCsv(sheet)).toBe(`${times.join('\n')}\n`)
   const amounts = Object.fromEntries(times.map((_, r) => [`${r},0`, { numFmt: { kind: 'currency' as const, decimals: 0, symbol: '$' } }]))
   expect(writeCsv(body({ name: 'a', rows: times.map((time) => [time]), formats: amounts }))).toBe(
-    '13:30\n36:00\n"$1,786"\n$30\n2024-03-05 14:30\n',
+    '13:30\n36:00\n"$1,786"\n$3\n2024-03-05 14:30\n',
   )
-  expect((await back(sheet)).sheets[0]?.rows.slice(0, 4)).toEqual([['13:30'], ['36:00'], ['1786'], ['30']])
+  expect((await back(sheet)).sheets[0]?.rows.slice(0, 4)).toEqual([['13:30'], ['36:00'], ['1786'], ['2.5']])
 })
 
 test('comma-separated text holds the open tab as it is shown', () => {

@@ -161,7 +161,9 @@ export function Stage({ commands, documentId }: StageProps) {
       if (isDone) session.editMaster(null)
       return isFit || isDone
     },
-    openWords: (element, typed) => editStory(element, { x: 0, y: 0 }, typed),
+    // As in every text that letters are typed on, they follow the words that are there.
+    openWords: (element, typed) =>
+      editStory(element, typed === undefined ? { x: 0, y: 0 } : { x: element.x + element.w, y: element.y + element.h }, typed),
   })
   useGrowingText(session, room, {
     slide,

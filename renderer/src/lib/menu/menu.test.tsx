@@ -1,8 +1,11 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { closeCommandPalette, openCommandPalette } from '../services/commandPalette.ts'
+import { followPresses } from '../writingOn.ts'
 import { ContextMenuPopup } from './ContextMenuPopup.tsx'
 import { type ContextMenuItem, composeMenuGroups, type MenuAction } from './items.ts'
+import OpenedMenu from './OpenedMenu.tsx'
+import { openMenu, useOpenMenu } from './openMenu.ts'
 import { placeMenu, placeSubmenu } from './placeMenu.ts'
 
 const rows = (name: string, count: number): MenuAction[] => Array.from({ length: count }, (_, k) => ({ label: `${name} ${k + 1}` }))
@@ -114,6 +117,20 @@ test('a press outside closes it, but not the one that opened it, nor one of the 
   expect(menu.onClose).not.toHaveBeenCalled()
   fireEvent.pointerDown(outside, { button: 0 })
   expect(menu.onClose).toHaveBeenCalledOnce()
+})
+
+test('one whose code comes late leaves the keyboard to whoever writes by then', () => {
+  const stop = followPresses()
+  render(<input aria-label="text" />)
+  const field = screen.getByLabelText('text')
+  fireEvent.pointerDown(document.body)
+  openMenu(document.body, rows('row', 2))
+  field.focus()
+  fireEvent.keyDown(field, { key: 'r' })
+  render(<OpenedMenu />)
+  expect(document.activeElement).toBe(field)
+  expect(useOpenMenu.getState().menu).toBeNull()
+  stop()
 })
 
 test('the palette puts an open menu away', () => {

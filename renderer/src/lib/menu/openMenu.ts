@@ -1,5 +1,6 @@
 // Opens a menu from anywhere, for callers that draw nothing themselves.
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
+import { latestPress } from '../writingOn.ts'
 import type { ContextMenuItem } from './items.ts'
 
 export interface OpenMenu {
@@ -10,6 +11,8 @@ export interface OpenMenu {
   label?: string
   /** Runs when the menu goes away, whether a row was chosen or not. */
   onClosed?: () => void
+  /** The press that it was asked for with. */
+  press: ReturnType<typeof latestPress>
 }
 
 interface OpenMenuStore {
@@ -39,7 +42,7 @@ export function openMenu(
 ) {
   closeMenu()
   if (!items.some((item) => !item.separator)) return more.onClosed?.()
-  useOpenMenu.setState((before) => ({ menu: { ...pointOf(at), items, ...more }, count: before.count + 1 }))
+  useOpenMenu.setState((before) => ({ menu: { ...pointOf(at), items, ...more, press: latestPress() }, count: before.count + 1 }))
 }
 
 function pointOf(at: Point | Element): { x: number; y: number } {

@@ -57,12 +57,25 @@ function marksFormulas(extension: AnyExtension): AnyExtension {
   })
 }
 
-/** The mark of an item that begins with a picture needs something behind it on its line. */
+const FILLER = '&nbsp;'
+/** What stands in an empty item, so that it is read as one, are no words. */
+function withoutFiller(result: MarkdownParseResult | undefined): MarkdownParseResult {
+  const [first, ...rest] = result && 'type' in result ? (result.content ?? []) : []
+  const isFilled = first?.content?.length === 1 && first.content[0]?.text === FILLER
+  return isFilled ? { ...result, content: [{ ...first, content: [] }, ...rest] } : (result ?? [])
+}
+/** The library takes further paragraphs for loose words, which no item can hold. */
+const asParagraphs = (tokens: readonly MarkdownToken[] | undefined) =>
+  tokens?.map((one) => (one.type === 'text' ? { ...one, type: 'paragraph' } : one))
+
+/** The mark of an inner task, or of an item that begins with a picture, needs something behind it on its line. */
 const item = {
   renderMarkdown(this: Own<Render>, node: JSONContent, ...more: never[]) {
     const written = this.parent?.(node, ...more) ?? ''
     const second = node.content?.[1]
-    const whole = second?.type === 'image' && !second.attrs?.width ? written.replace(/^(\S+ (?:\[[ x]\] )?)(?=\n)/, '$1&nbsp;') : written
+    const { level } = more[1] as unknown as { level: number }
+    const needsFiller = (node.type === 'taskItem' && level > 1) || (second?.type === 'image' && !second.attrs?.width)
+    const whole = needsFiller ? written.replace(/^(\S+ (?:\[[ x]\] )?)(?=\n|$)/, `$1${FILLER}`) : written
     // A second line that begins with a sign would leave the list.
     return whole.replace(/( {2}\n) ?(?=\S)/g, `$1${' '.repeat(whole.indexOf(' ') + 1)}`)
   },
@@ -104,13 +117,18 @@ const changes: Record<string, Record<string, unknown>> = {
       return written.replace(/ *\n/g, '<br>').replace(/( )(#+ *)$/, '$1\\$2')
     },
   },
-  listItem: item,
+  listItem: {
+    ...item,
+    parseMarkdown(this: Own<Parse>, token: MarkdownToken, helpers: MarkdownParseHelpers) {
+      const isTight = (token.tokens ?? []).filter(({ type }) => type === 'text' || type === 'paragraph').length < 2
+      const tokens = isTight ? token.tokens : asParagraphs(token.tokens)
+      return withoutFiller(this.parent?.({ ...token, tokens }, helpers))
+    },
+  },
   taskItem: {
     ...item,
-    /** The library takes its further paragraphs for loose words, which no item can hold. */
     parseMarkdown(this: Own<Parse>, token: MarkdownToken, helpers: MarkdownParseHelpers) {
-      const nestedTokens = token.nestedTokens?.map((one: MarkdownToken) => (one.type === 'text' ? { ...one, type: 'paragraph' } : one))
-      return this.parent?.({ ...token, nestedTokens }, helpers)
+      return withoutFiller(this.parent?.({ ...token, nestedTokens: asParagraphs(token.nestedTokens) }, helpers))
     },
   },
   orderedList: {

@@ -142,6 +142,7 @@ export function commitEdit(session: SheetSession, direction: Direction | 'none' 
   const beyond = editText ? placeBeyond(session.sheet, from, direction) : null
   const to = beyond ?? (direction === 'none' ? null : stepFrom(session, from, direction))
   if (key === 'Tab' && to) goAcross(session, edit, to)
+  else if (to) session.entryRun = null
   const part = to ? { anchor: to, active: to, reveal: to } : {}
   const run = 'entry'
   if (session.change(() => (beyond ? growSheet(next, beyond.r + 1, beyond.c + 1) : next), { ...part, run }))

@@ -514,6 +514,11 @@ test('entries go along the row with Tab, Enter begins the next one below the fir
     ],
     { r: 2, c: 1 },
   ])
+  // Later it is a cell like any other.
+  session.select({ r: 1, c: 1 })
+  typeText(session, 'f')
+  commitEdit(session, 'down')
+  expect(session.state.active).toEqual({ r: 2, c: 1 })
 })
 
 test.each([

@@ -299,6 +299,9 @@ export class SheetSession {
 
   select(anchor: Cell, active: Cell = anchor, reveal = true): void {
     const marked = clampCells({ anchor, active }, this.sheet)
+    const run = this.entryRun?.at
+    // Whoever comes back to the cell later begins there.
+    if (run && (run.r !== marked.active.r || run.c !== marked.active.c)) this.entryRun = null
     this.store.setState({ ...marked, ...(reveal && { reveal: marked.active }) })
   }
 

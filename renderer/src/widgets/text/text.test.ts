@@ -157,6 +157,7 @@ test.each([
   ['code in numbered lists', '1. a\n   ```\n   x\n     y\n   ```\n2. b\n\n- c\n  51. d\n      ```\n      x\n      ```'],
   ['code that holds a fence', '````\n```js\nx\n```\n````'],
   ['more paragraphs in items', '- a\n  - [x] b\n  \n    **c** \\* d\n  - [ ] e\n- f\n  1. g\n  \n     **h** \\* i'],
+  ['empty items in others, and words below them', '- a\n  1. &nbsp;\n- b\n  - [ ] c\n  - [ ] &nbsp;\n\n  \\*d\\*'],
   ['signs between tags', 'Price<sup>\\*</sup> H<sub>2</sub>O and <mark>E=mc \\* c</mark>'],
   ['signs that mark nothing', 'if a\\==b and c==d, 2 \\* 3'],
   ['an address as its own link', '[https://x.example/\\_a\\_/b_c](https://x.example/_a_/b_c)'],
