@@ -1,7 +1,7 @@
 // What a typed booking says besides its title, and whom a typed guest means.
 import { counted } from './counted.ts'
 import { formatDayOfWeek } from './dates.ts'
-import { readLength, sayClockTime } from './planner/intent.ts'
+import { readLength, sayClockTime, withoutLength } from './planner/intent.ts'
 import { readMoment, withoutWords } from './spokenTime/moment.ts'
 
 export interface Invitee {
@@ -63,9 +63,9 @@ export function parseBookingText<Room extends { title: string }>(
   if (text.length > LONGEST_READ) return { cleaned: text, durationMin: null, start: null, room: null, meeting: false, echo: null }
   const length = readLength(text)
   const lengthEnd = length ? length.at + length.words.length : 0
-  const moment = readMoment(length ? `${text.slice(0, length.at)}${' '.repeat(length.words.length)}${text.slice(lengthEnd)}` : text, now)
+  const moment = readMoment(withoutLength(text), now)
   // "By Friday at 5" is no time at which something begins.
-  const start = moment?.bound ? null : moment
+  const start = moment?.bound || moment?.isDayUnread ? null : moment
   const read = [...(length ? [[length.at, lengthEnd] as const] : []), ...(start?.words ?? [])]
   let cleaned = read.length ? withoutWords(text, read) : text
   const cut = (piece: string) => {

@@ -346,9 +346,12 @@ test('what an agent replaces stays in the history, once, and a card keeps its ti
 
 test('a document comes back as it was written, so that it can be revised', async () => {
   const read = async (id: string) => (await call('ombrix_read_document', { id })).text.split('\n').slice(3).join('\n')
-  const markdown = '# Plan\n\nFire **slowly**.\n\nThen wait.\n\n- [x] lid\n- [ ] vent\n\n| Cone | Heat |\n| --- | --- |\n| 6 | 1222 |'
+  const table = '| Cone | Heat |\n| --- | --- |\n| 6 | 1222[^2] |'
+  const notes = '[^1]: Hamer \\[1975\\],\n    p. 3\n[^2]: Ibid.'
+  const markdown = `# Plan\n\nFire **slowly**[^1]\\(so).\n\nThen \`[^1]\` wait.\n\n- [x] lid\n- [ ] vent\n\n${table}\n\n${notes}`
   const doc = (await call('ombrix_create_document', { title: 'D', markdown })).id
   expect(await read(doc)).toBe(markdown)
+  expect(JSON.stringify(getDocument(doc)?.body)).toContain('{"type":"footnote","attrs":{"text":"Hamer [1975],\\np. 3"}}')
   const map = await call('ombrix_create_document', {
     title: 'M',
     docType: 'map',

@@ -62,7 +62,7 @@ export function parseTargetDay(text: string, now: number): number | null {
 }
 
 const UNTIL_DAY = new RegExp(
-  `\\b(?:by|before|due|until|till)\\s+((?:(?:on|next|this)\\s+)?(?:${NEAR_DAY}|${FULL_WEEKDAY}|${NAMED_DATE}))(?!['’\\p{L}])`,
+  `\\b(?:by|before|due|until|till|bis)\\s+((?:(?:on|next|this)\\s+)?(?:${NEAR_DAY}|${FULL_WEEKDAY}|${NAMED_DATE}))(?!['’\\p{L}])`,
   'iu',
 )
 /** By when it is wanted, as it is stored: "order the plates by Friday". A day alone says when to work on it. */
@@ -103,7 +103,7 @@ const TIME = `(${SURE_TIME}|${HOUR_AT})`
 const THEN = `(?:${NEXT}|(?=\\s+(?:${NAMED_DATE}|in\\s+the\\s)))`
 const BETWEEN = new RegExp(`\\b(?:between|from)\\s+${TIME}\\s*(?:(?:and|to|until|till)\\s+|[-–]\\s*)${TIME}${THEN}`, 'iu')
 const AFTER = new RegExp(`\\b(?:after|from|starting(?:\\s+at)?)\\s+${TIME}${THEN}`, 'iu')
-const BEFORE = new RegExp(`\\b(?:before|by)\\s+${TIME}${THEN}`, 'iu')
+const BEFORE = new RegExp(`\\b(?:before|by|bis)\\s+${TIME}${THEN}`, 'iu')
 
 interface Phrase {
   words: RegExp
@@ -164,7 +164,7 @@ const MINUTES = 'minutes?|mins?'
 /** "2h", "1h30", "for 1 hour and 30 min". Bare metres are no minutes, "in 2 hours" and "at 10h" say when, and in "9-17h" it is an end. */
 const LENGTH = new RegExp(
   `(?:\\bfor\\s+)?(?:${[
-    `\\b(?<!\\b(?:in|within|after|every|each|at|from|um|by|before|until|till|to|last|next)\\s+|[.,:]|\\d\\s?[-–]\\s?)(?:${AMOUNT}(?:hours?|hrs?|h)(?:(?<=(?<!\\d)[1-8]h)(\\d\\d)|\\s*(?:and\\s+)?(\\d{1,2})\\s*(?:${MINUTES}|m))?|${AMOUNT}(?:${MINUTES}|(?<=\\bfor\\s+[\\d.,]+\\s*)m))`,
+    `\\b(?<!\\b(?:in|within|after|every|each|at|from|um|by|before|until|till|to|last|next)\\s+|(?:day|tomorrow)\\s+(?=(?:9|1\\d|2[0-3])h\\b)|[.,:]|\\d\\s?[-–]\\s?)(?:${AMOUNT}(?:hours?|hrs?|h)(?:(?<=(?<!\\d)[1-8]h)(\\d\\d)|\\s*(?:and\\s+)?(\\d{1,2})\\s*(?:${MINUTES}|m))?|${AMOUNT}(?:${MINUTES}|(?<=\\bfor\\s+[\\d.,]+\\s*)m))`,
     `(?<=\\bfor\\s+)(half\\s+an|an|one|two|three|four|five|six|seven|eight)\\s+hours?(\\s+and\\s+a\\s+half)?`,
   ].join('|')})\\b(?!\\s+(?:ago|before|after|later|earlier|early|late|notice)\\b)`,
   'i',
@@ -179,6 +179,12 @@ export function readLength(text: string): { words: string; minutes: number; at: 
   const spoken = count ? spokenHours(count.toLowerCase()) + (half ? 0.5 : 0) : 0
   const minutes = Math.round((hours + spoken) * 60 + joined + more + single)
   return minutes < 24 * 60 ? { words: found[0], minutes: Math.max(5, minutes), at: found.index } : null
+}
+
+/** With blanks in their place: "Friday 2h" is not at two. */
+export function withoutLength(text: string): string {
+  const length = readLength(text)
+  return length ? `${text.slice(0, length.at)}${' '.repeat(length.words.length)}${text.slice(length.at + length.words.length)}` : text
 }
 
 function spokenHours(count: string): number {
@@ -205,7 +211,11 @@ const WHEN = [
   DATE,
   new RegExp(`\\b(?:(?:${NEAR_DAY}|${WEEKDAYS.join('|')})\\b('s|’s)?|${SHORT_DAY})`),
 ].map(
-  (words) => new RegExp(`(\\b(on|in|at|for|by|before|due|until|till|this|next|during|early|late)\\s+(the\\s+)?)*${words.source}`, 'giu'),
+  (words) =>
+    new RegExp(
+      `(\\b(on|in|at|for|by|before|due|until|till|this|next|during|early|late|(am|bis|vom)(?=\\s+\\d))\\s+(the\\s+)?)*${words.source}`,
+      'giu',
+    ),
 )
 const FILLERS = new Set(
   `a an the and or to of my me i i'd i'll im i'm we us our it this that these those is are be do does get go on in at for with from up out off
@@ -225,7 +235,7 @@ export function topicOf(text: string, now = Date.now()): string {
   const kept: string[] = []
   const keep = (words: string) => String.fromCharCode(KEPT_FROM + kept.push(words) - 1)
   const moment = readMoment(timed, now)
-  const marked = (moment ? withoutWords(timed, moment.words) : timed)
+  const marked = (moment && !moment.isDayUnread ? withoutWords(timed, moment.words) : timed)
     .replace(OF_A_WEEK, ' ')
     .replace(DAY_SPAN, keep)
     .replace(WEEKDAY_OF_WEEKS, keep)

@@ -136,6 +136,7 @@ test.each<[string | number, NumberFormat, string]>([
   ['1700000000000', { kind: 'date', pattern: 'D MMM YY HH:mm:ss' }, '14 Nov 23 22:13:20'],
   ['soon', { kind: 'date', pattern: 'YYYY' }, 'soon'],
   ['1786', { kind: 'date', pattern: 'YYYY-MM-DD' }, '1786'],
+  ['30', { kind: 'date', pattern: 'YYYY-MM-DD' }, '30'],
 ])('%s under %o shows %s', (value, format, shown) => {
   expect(formatCellValue(value, format)).toBe(shown)
 })

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SheetBody } from './body.ts'
-import { insertLines, type Line } from './structure.ts'
+import { insertLines, type Line, moveLines } from './structure.ts'
 
 const HEAD = ['Item', 'June', 'July', 'Both']
 const bodyOf = (last: string, other: string, wide: string): SheetBody => ({
@@ -57,4 +57,9 @@ test('a row above a total leaves the balance of the last row as it is, and the s
     ['', '', ''],
     ['=SUM(A1:A3)', '', ''],
   ])
+})
+
+test('a total goes on counting all its lines when the last of them is moved to the top', () => {
+  const [plan, sum] = moveLines(bodyOf('=SUM(B2:B3)', '=B3', ''), 0, 'row', [0, 2, 1, 3]).fixed.sheets
+  expect([plan?.rows[3], sum?.rows[0]]).toEqual([['Total', '=SUM(B2:B3)', '', '=B2'], ['=MAX(Plan!B2:B3)']])
 })

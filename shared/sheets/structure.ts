@@ -42,7 +42,9 @@ export function rearrangement(order: readonly number[]): Arrangement {
   order.forEach((old, index) => {
     places[old] = index
   })
-  return { order, toNew: (index) => places[index] ?? index, monotone: false }
+  const toNew: IndexMap = (index) => places[index] ?? index
+  toNew.isMove = true
+  return { order, toNew, monotone: false }
 }
 
 /** Where a band of lines lands when it is dropped on a head: just before it. */

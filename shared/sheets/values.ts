@@ -143,7 +143,13 @@ export function isOrdered(operator: Comparison, sign: number): boolean {
   }
 }
 
-export const compareValues = (operator: Comparison, a: Value, b: Value): boolean => isOrdered(operator, order(a, b))
+export function compareValues(operator: Comparison, a: Value, b: Value): boolean {
+  const isSize = operator !== '=' && operator !== '<>'
+  // A blank cell is not 0, but it is no debt either.
+  if (isSize && ((a === '' && typeof b === 'number') || (b === '' && typeof a === 'number')))
+    return isOrdered(operator, compareNumbers(toNumber(a), toNumber(b)))
+  return isOrdered(operator, order(a, b))
+}
 
 /** Milliseconds since 1970 in UTC, or undefined. */
 export const parseDateText = (text: string): number | undefined => readDate(text) ?? undefined

@@ -13,17 +13,19 @@ const YEAR = '(?:,?\\s+20\\d\\d\\b)?'
 const BESIDE_ORDINAL =
   '(?:at|from|to|until|till|by|before|after|in|on|for|with|and|or|about|um|early|late|morning|afternoon|evening|night|noon|midday|half|quarter|please)'
 const COUNT = '(?:\\d{1,2}|two|three|four|five|six)'
+/** "3. Februar", "3. Feb" */
+export const MONTH_BEHIND_STOP = `\\d{1,2}\\.\\s?(?:${MONTH}|(?:januar|februar|märz|mai|juni|juli|oktober|dezember)(?!\\p{L}))${YEAR}`
 /** "January 12", "12th of Jan 2027", "3. Februar", "2027-01-12", "12.1.", "the 12th", "in 3 days". */
 export const NAMED_DATE = [
   `${MONTH}\\s+\\d{1,2}${TH}?\\b(?!:)${YEAR}`,
   `(?:the\\s+)?\\d{1,2}${TH}?\\s+(?:of\\s+)?${MONTH}${YEAR}`,
-  `\\d{1,2}\\.\\s?(?:${MONTH}|(?:januar|februar|märz|mai|juni|juli|oktober|dezember)(?!\\p{L}))${YEAR}`,
+  MONTH_BEHIND_STOP,
   '20\\d\\d-\\d\\d-\\d\\d\\b',
   '(?<![.\\d])\\d{1,2}\\.\\d{1,2}\\.(?:20)?\\d\\d\\b(?![.:])',
   '(?<![.\\d]|\\b(?:version|v)\\s*)\\d{1,2}\\.\\d{1,2}\\.(?!\\d)',
   `(?<=\\b(?:on|by|due|until|till|before|after|from|to)\\s+)the\\s+\\d{1,2}${TH}\\b(?!\\s+(?:of|floor|draft|street|avenue)\\b)`,
   `the\\s+\\d{1,2}${TH}\\b(?!\\s+(?!${BESIDE_ORDINAL}\\b)\\p{L})`,
-  `in\\s+${COUNT}\\s+(?:days?|weeks?)\\b`,
+  `in\\s+(?:${COUNT}\\s+(?:days?|weeks?)|a\\s+week)\\b`,
 ].join('|')
 /** As often a part of something: only beside a time of day it is a day. */
 export const SLASHED =
@@ -53,10 +55,14 @@ export const FOREIGN_DAY = new RegExp(
 /** "Mo 14 Uhr" */
 export const SHORT_FOREIGN_DAY = /(?<!\p{L})(?:mo|di|mi|do|fr|sa|so)\.?,?\s+$/iu
 
+/** "Next month at 3", "at 3 this weekend": a time beside these is none of today, and which day is meant is not told here. */
+export const UNREAD_DAY =
+  /(?<!\p{L})(?:next\s+(?:week|month|year)|(?:this|next|at\s+the|on\s+the)\s+weekend|in\s+(?:an?|\d{1,3}|\p{L}{3,6})\s+(?:days?|weeks?|months?|years?|fortnight)|(?:days?|weeks?|months?)\s+from\s+now|end\s+of\s+(?:(?:the|this|next)\s+)?(?:week|month|year)(?!\s+(?!at|by|from|around)\p{L})|(?:nächste[ns]?|kommende[ns]?)\s+(?:woche|monat|jahr|wochenende)|am\s+wochenende)(?!['’\p{L}])/iu
+
 const WEEKS = `(?:in\\s+(?:a\\s+(?:couple\\s+of\\s+)?|${COUNT}\\s+)weeks?|in\\s+a\\s+fortnight|(?:the\\s+)?week\\s+after\\s+next)`
 /** "In two weeks on Monday" is either of two Mondays, and none of them the coming one. */
 export const WEEKDAY_OF_WEEKS = new RegExp(
-  `\\b(?:${WEEKS},?\\s+(?:on\\s+)?${WEEKDAY}|(?:on\\s+)?${WEEKDAY},?\\s+${WEEKS}|(?:a|${COUNT})\\s+(?:days?|weeks?)\\s+(?:from|after)\\s+(?:today|tomorrow|${WEEKDAY})|(?:the\\s+)?${WEEKDAY}\\s+after\\s+next)(?!\\p{L})`,
+  `\\b(?:${WEEKS},?\\s+(?:on\\s+)?${WEEKDAY}|(?:on\\s+)?${WEEKDAY},?\\s+${WEEKS}|(?:a|${COUNT})\\s+(?:days?|weeks?)\\s+(?:from|after)\\s+(?:today|tomorrow|${WEEKDAY})|(?:the\\s+)?${WEEKDAY}\\s+after\\s+next|${FULL_WEEKDAY}\\s+week(?=\\s*(?:$|[.,;!?]|at\\b)))(?!\\p{L})`,
   'iu',
 )
 
@@ -84,7 +90,7 @@ export function dayOfDate(text: string, now: number, isMonthFirst = regionOf().m
   const today = startOfDay(now)
   const number = Number(/\d+/.exec(text)?.[0])
   const [, count] = /^in\s+(\S+)/i.exec(text) ?? []
-  if (count) return addDays(today, numberOf(count.toLowerCase()) * (/week/i.test(text) ? 7 : 1))
+  if (count) return addDays(today, (/^a$/i.test(count) ? 1 : numberOf(count.toLowerCase())) * (/week/i.test(text) ? 7 : 1))
   if (/^the\s+\d+\p{L}+$/iu.test(text)) {
     const date = new Date(today)
     const months = [0, 1, 2].map((ahead) => new Date(date.getFullYear(), date.getMonth() + ahead, number))

@@ -12,6 +12,7 @@ import {
   NEAR_DAY,
   SHORT_FOREIGN_DAY,
   SLASHED,
+  UNREAD_DAY,
   WEEKDAY,
   WEEKDAY_OF_WEEKS,
   WEEKDAYS,
@@ -26,6 +27,8 @@ export interface Moment {
   minute: number
   /** Minutes, where an end is named too. */
   length: number | null
+  /** Some other day than today is named, though not which one. */
+  isDayUnread: boolean
   /** "By 5 on Friday" says until when, "after 3pm" from when on; neither is when it begins. */
   bound: 'until' | 'after' | null
   /** Where the words stand, without those that say more: "every Monday". */
@@ -34,8 +37,8 @@ export interface Moment {
   dayWords: Range | null
 }
 
-const TO = '(?:\\s*[-–—]\\s*|\\s+(?:to|until|till)\\s+(?:the\\s+)?)'
-const IN_MONTH = '\\d{1,2}(?:st|nd|rd|th)?'
+const TO = '(?:\\s*[-–—]\\s*|\\s+(?:to|until|till|bis)\\s+(?:the\\s+)?)'
+const IN_MONTH = '\\d{1,2}(?:st|nd|rd|th|\\.)?'
 const MONTH_NAME = '(?:jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\\b\\.?(?:,?\\s+20\\d\\d\\b)?'
 const ANY_DAY = `(?:${FULL_WEEKDAY}|today|tomorrow|${NAMED_DATE})`
 /** "From 12 to 19 March", "March 12-19", "Monday to Friday", "Mon-Wed". One day cannot stand for them, so they stay among the words. */
@@ -51,7 +54,7 @@ export const DAY_SPAN = new RegExp(
 
 const PART_OF_DAY = '(?:early\\s+|late\\s+)?(?:morning|afternoon|evening|night)\\b'
 const EVERY = `(?:(?:every|each)\\s+(?:other\\s+|second\\s+)?${WEEKDAY}|${FULL_WEEKDAY}s\\b)`
-const DAY = `(?:${EVERY}|(?:on\\s+)?${DAY_OF_A_WEEK}(?:\\s+${PART_OF_DAY})?|(?:(?:on|this|next|coming)\\s+){0,2}(?:${[
+const DAY = `(?:${EVERY}|(?:on\\s+)?${DAY_OF_A_WEEK}(?:\\s+${PART_OF_DAY})?|(?:(?:on|this|next|coming|am(?=\\s+\\d+\\.))\\s+){0,2}(?:${[
   `${WEEKDAY}(?:,\\s*|\\s+)(?:the\\s+)?(?:${NAMED_DATE}|${SLASHED}|\\d{1,2}(?:st|nd|rd|th)\\b)`,
   `(?:${NEAR_DAY})\\b`,
   NAMED_DATE,
@@ -63,13 +66,13 @@ const DAY = `(?:${EVERY}|(?:on\\s+)?${DAY_OF_A_WEEK}(?:\\s+${PART_OF_DAY})?|(?:(
 /** What may follow a number that is an hour: "at 3 with Kim", but not "at 10 Downing Street". */
 const END = '(?=\\s*(?:[.!?)]*\\s*)$)'
 export const NEXT = `(?=\\s*(?:$|[.,;!?)](?!\\d)|(?:to|with|and|about|in|or|from|re|regarding)\\b(?!\\s+\\d)|(?:on|for)\\b|(?:${NEAR_DAY}|${WEEKDAY})(?!\\p{L})))`
-const BOUND = '(?:by|before|due|until|till|after|since|past)'
-const AT = `(?:(?:at|from|um|${BOUND})\\s+|@\\s*)`
+const BOUND = '(?:by|before|due|until|till|bis|after|since|past)'
+const AT = `(?:(?:(?:at\\s+)?around|at|from|um|${BOUND})\\s+|@\\s*)`
 const HALF_BEHIND = '(?:\\s+(?:in\\s+the\\s+(?:morning|afternoon|evening)|at\\s+night)\\b)?'
-const SURE_SPAN = `(?:${SURE_TIME}${TO}(?:${SURE_TIME}|${HOUR_AT}${NEXT})|${BARE_HOUR}(?:[-–]|\\s+(?:to|until|till)\\s+)${SURE_TIME})`
-const FROM_TO = `(?:from|between|von)\\s+(?:${SURE_TIME}|${HOUR_AT})(?:${TO}|\\s+(?:and|bis)\\s+)(?:${SURE_TIME}|${HOUR_AT}${NEXT})`
+const SURE_SPAN = `(?:${SURE_TIME}${TO}(?:${SURE_TIME}|${HOUR_AT}${NEXT})|${BARE_HOUR}(?:[-–]|\\s+(?:to|until|till|bis)\\s+)${SURE_TIME})`
+const FROM_TO = `(?:from|between|von)\\s+(?:${SURE_TIME}|${HOUR_AT})(?:${TO}|\\s+and\\s+)(?:${SURE_TIME}|${HOUR_AT}${NEXT})`
 const TIME = `(?:(?:${FROM_TO}|${AT}?(?:${SURE_SPAN}|${SURE_TIME}))${HALF_BEHIND}|${AT}${HOUR_AT}(?:${NEXT}|(?=\\s+(?:in\\s+the|at)\\s+(?:morning|afternoon|evening|night)\\b))${HALF_BEHIND})`
-const LAST = `(?:${BARE_HOUR}(?:${TO}${BARE_HOUR})?|${HOUR_AT}[-–]${HOUR_AT})${END}`
+const LAST = `(?:(?<!\\d|\\b(?:pay|owes?|transfer)\\s.*)(?:1\\d|2[0-3])\\.[0-5]\\d(?!\\d)|${BARE_HOUR}(?:${TO}${BARE_HOUR})?|${HOUR_AT}[-–]${HOUR_AT})${END}`
 /** Where a word begins that is no name: "Dr. Sun". */
 const HERE = '(?<![\\p{L}\\p{M}\\p{N}_]|\\b(?:dr|mrs?|ms|prof)\\.?\\s+)'
 
@@ -80,7 +83,7 @@ const IS_OF_MONTH = /^(?:on\s+)?the\s+\d+\p{L}+$/iu
 const HAS_BOUND = new RegExp(`^${BOUND}\\b`, 'i')
 
 const find = (pattern: string) => new RegExp(`${HERE}${pattern}`, 'diu')
-const DAY_THEN_TIME = find(`(?:for\\s+)?(?<bound>${BOUND}\\s+)?(?<day>${DAY})(?:\\s*[,:;–-]\\s*|\\s+)(?<time>${TIME}|${LAST})`)
+const DAY_THEN_TIME = find(`(?:for\\s+)?(?<bound>${BOUND}\\s+)?(?<day>${DAY})(?!(?<=\\d)[–-]\\d)(?:\\s*[,:;–-]\\s*|\\s+)(?<time>${TIME}|${LAST})`)
 const TIME_THEN_DAY = find(`(?:for\\s+)?(?<time>${TIME})(?:\\s*[,–-]\\s*|\\s+)(?<day>${DAY})`)
 /** "Tomorrow at 10 call the bank", but not "tomorrow at 10 Downing Street". */
 const HOUR_THEN_WORD = find(`(?<=^\\s*)(?<day>${DAY})\\s+(?<time>at\\s+${HOUR_AT})(?=\\s+(?<next>\\p{L}))`)
@@ -135,7 +138,7 @@ function isOwnZone(zone: string, now: number): boolean {
 }
 
 const CLOCKS = new RegExp(
-  `^(?:${AT}|(?:from|between|von)\\s+)?(?<from>${SURE_TIME}|${HOUR_AT})(?:(?:${TO}|\\s+(?:and|bis)\\s+)(?<to>${SURE_TIME}|${HOUR_AT}))?${HALF_BEHIND}$`,
+  `^(?:${AT}|(?:from|between|von)\\s+)?(?<from>${SURE_TIME}|${HOUR_AT})(?:(?:${TO}|\\s+and\\s+)(?<to>${SURE_TIME}|${HOUR_AT}))?${HALF_BEHIND}$`,
   'iu',
 )
 const WAIT =
@@ -153,7 +156,7 @@ function readWait(text: string, now: number): Moment | null {
   const many = /^half/i.test(count) ? 0.5 : (COUNTS[count.toLowerCase()] ?? numberOf(count.toLowerCase()))
   const time = now + many * (/^m/i.test(unit) ? 1 : 60) * 60_000
   const words: Range = [found.index, found.index + found[0].length]
-  return { day: startOfDay(time), minute: minuteOf(time), length: null, bound: null, words: [words], dayWords: null }
+  return { day: startOfDay(time), minute: minuteOf(time), length: null, isDayUnread: false, bound: null, words: [words], dayWords: null }
 }
 
 function dayMeant(words: string, now: number): number | null {
@@ -193,12 +196,15 @@ export function readMoment(text: string, now: number): Moment | null {
   if (NAMED_WEEKDAY.test(text) && !/\d/.test(named ?? '')) return null
   const dayText = named ?? apart?.groups?.day
   // "Zahnarzt Montag 14 Uhr" is not today.
-  if (!dayText && (FOREIGN_DAY.test(text) || (/uhr/i.test(time) && SHORT_FOREIGN_DAY.test(text.slice(0, match.index))))) return null
+  if (!dayText && (FOREIGN_DAY.test(text) || (/uhr|^\d+:\d+$/i.test(time) && SHORT_FOREIGN_DAY.test(text.slice(0, match.index)))))
+    return null
   const clocks = CLOCKS.exec(time)?.groups
   const spoken = clocks?.from ? readSpokenTime(clocks.from, clocks.to, halfToldBy(text)) : null
   if (!spoken) return null
   const day = dayText ? dayMeant(dayText, now) : null
   if (dayText && day === null) return null
+  // "Tonight at 12" and "tonight at 1" are neither noon nor the afternoon.
+  if (/^tonight/i.test(dayText ?? '') && spoken.minute >= 720 && spoken.minute < 960) return null
   // "Friday 15", said in the week of the fifteenth, is that day.
   if (day !== null && IS_WEEKDAY.test(dayText ?? '') && new Date(day).getDate() === Number(time)) return null
 
@@ -217,6 +223,7 @@ export function readMoment(text: string, now: number): Moment | null {
     day: isOver ? dayMeant(dayText ?? '', addDays(day, 1)) : day,
     minute,
     length,
+    isDayUnread: day === null && UNREAD_DAY.test(text),
     bound: limit ? (/after|since|past/.test(limit) ? 'after' : 'until') : null,
     words: other && !isRepeated ? [own, other] : [own],
     dayWords: isRepeated ? null : (dayWords ?? other ?? null),
@@ -227,7 +234,7 @@ export function readMoment(text: string, now: number): Moment | null {
 export function withoutWords(text: string, words: readonly Range[]): string {
   let rest = text
   for (const [from, to] of words.toSorted((a, b) => b[0] - a[0])) {
-    const before = rest.slice(0, from).replace(/[\s,;:@/–—-]+$/, '')
+    const before = rest.slice(0, from).replace(/[\s,;:@~/–—-]+$/, '')
     const behind = rest.slice(to).replace(before ? /^\s+/ : /^[\s,;:.–—-]+/, before ? ' ' : '')
     rest = `${before}${behind.replace(/^\s+(?=[,;.!?)])/, '')}`
   }

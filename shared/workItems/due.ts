@@ -50,11 +50,12 @@ export function momentText(time: number): string {
 }
 
 /**
- * What is due at that very time. Five o'clock sharp stands for "sometime that day", of which nobody is told at five: a second more says that
- * the hour was named.
+ * What is due at that very time. Five o'clock sharp and midnight stand for "sometime that day", of which nobody is told at that hour: a second
+ * more says that it was named.
  */
 export function dueAtMoment(time: number): string {
-  return momentText(time === new Date(time).setHours(DUE_HOUR, 0, 0, 0) ? time + 1000 : time)
+  const isSharp = time === startOfDay(time) || time === new Date(time).setHours(DUE_HOUR, 0, 0, 0)
+  return momentText(isSharp ? time + 1000 : time)
 }
 
 /** Times go to UTC, so that they compare as texts. Whole days and what cannot be read stay as they are. */

@@ -1,5 +1,5 @@
 // Documents and widget files for the tools of outside agents.
-import { markdownToPage } from '../../../shared/markdown/markdownToPage.ts'
+import { markdownToDocument } from '../../../shared/markdown/footnotes.ts'
 import { isObject } from '../../../shared/records/common.ts'
 import type { Document, DocumentDraft, DocumentPatch } from '../../../shared/records/document.ts'
 import type { WidgetFile, WidgetFileDraft } from '../../../shared/records/widgetFile.ts'
@@ -26,7 +26,7 @@ import { keepDocument, noteWritten } from './versions.ts'
 
 export { listDocuments }
 
-export const markdownToDoc = (markdown: string): unknown => markdownToPage(markdown)
+export const markdownToDoc = (markdown: string): unknown => markdownToDocument(markdown)
 
 export const getDocument = (id: string): Document | null => (isOwn('documents', id) ? findDocument(id) : null)
 

@@ -192,6 +192,10 @@ describe('a capture is read', () => {
     ['by tue or wed latest', 17],
     ['this weekend', 15],
     ['by end of month', 31],
+    ['end of month', 31],
+    ['this weekend at 3pm', 15, '15'],
+    ['on Friday for 2 hours', 13],
+    ['am 27. März', 27],
     ['by end of next week', 20],
     ['before the end of april', 30],
     ['by EOD monday', 16],
@@ -220,8 +224,10 @@ describe('a capture is read', () => {
     expect([read.title, due && `${day} ${due.getHours()}:${String(due.getMinutes()).padStart(2, '0')}`]).toEqual([title, when])
   })
   test('what is due at five is not due some time that day', async () => {
-    const dues = await Promise.all(['at 5pm', 'on Friday'].map((when) => classifyCapture(`call the bank ${when}`, THURSDAY)))
-    expect(dues.map(({ dueAt }) => parseDueValue(dueAt)?.allDay)).toEqual([false, true])
+    const dues = await Promise.all(
+      ['at 5pm', 'on Friday', 'tomorrow at 0:00'].map((when) => classifyCapture(`call the bank ${when}`, THURSDAY)),
+    )
+    expect(dues.map(({ dueAt }) => parseDueValue(dueAt)?.allDay)).toEqual([false, true, false])
     expect((await classifyCapture('train tomorrow from 10 to 12', THURSDAY)).title).toBe('Train from 10 to 12')
   })
 

@@ -1,6 +1,7 @@
 // Finds by when something is wanted. A deadline means five in the afternoon of its day, where the user is, unless an hour is named.
+import { withoutLength } from '../../../shared/planner/intent.ts'
 import { SURE_TIME } from '../../../shared/spokenTime/clock.ts'
-import { DAY_OF_A_WEEK, dayOfWords, WEEKDAY_OF_WEEKS } from '../../../shared/spokenTime/days.ts'
+import { DAY_OF_A_WEEK, dayOfWords, MONTH_BEHIND_STOP, WEEKDAY_OF_WEEKS } from '../../../shared/spokenTime/days.ts'
 import { DAY_SPAN, readMoment } from '../../../shared/spokenTime/moment.ts'
 import { addDays, dueAtMoment, dueOnDay, startOfDay } from '../../../shared/workItems/due.ts'
 import { ACTION_VERBS } from './guess.ts'
@@ -53,14 +54,18 @@ const FROM_NOW = wholeWords('((?:\\d{1,2}|an?|two|three|four|five|six) (?:hour|d
 const AHEAD_OF = wholeWords('(?<!\\b(?:in|for) )(?:\\d+|an?|two|three|four|five|six) (?:day|week|month)s? before (?:the )?\\S+(?: \\S+)?')
 
 /** Ends the day that is spoken of. */
-const MIDNIGHT = wholeWords('(?<=\\b(?:at|by|before|until|till|around|tonight|tomorrow|\\w+day)\\s+)midnight')
+const MIDNIGHT = wholeWords('(?<=\\b(?:at|by|before|until|till|around|tonight|tomorrow|\\w+day)\\s+)(?:midnight|24:00)')
 /** "Next Friday at 3" and "3/4 at 10" could be either of two days. */
 const OPEN_DAY = wholeWords(`next\\s+(?:${WEEKDAY})|(?<!/)(?:0?[1-9]|1[0-2])/(?:0?[1-9]|1[0-2])`)
 
 const OF_A_WEEK = wholeWords(DAY_OF_A_WEEK)
 
 export function scanDeadline(text: string, now: number): Deadline | null {
-  const written = plainText(text).replace(/\s+/g, ' ').replace(END_OF_THAT_DAY, '').replace(REMINDED, '$&by ').replace(FROM_NOW, 'in $1')
+  const written = withoutLength(plainText(text))
+    .replace(/\s+/g, ' ')
+    .replace(END_OF_THAT_DAY, '')
+    .replace(REMINDED, '$&by ')
+    .replace(FROM_NOW, 'in $1')
   const plain = written.toLowerCase()
   const ahead = AHEAD_OF.exec(plain) ?? WEEKDAY_OF_WEEKS.exec(plain)
   if (ahead) return { phrase: ahead[0], dueAt: null }
@@ -77,7 +82,7 @@ export function scanDeadline(text: string, now: number): Deadline | null {
   if (found) return { phrase: found.phrase, dueAt: found.day === null ? null : dueAt(found.day, minutes) }
   // Beside such a day an hour is none of today, but "in 20 minutes" is.
   if (moment?.day && !isTold && openDay && !WAIT.test(plain)) return { phrase: openDay, dueAt: null }
-  return (isTold ? null : comingMoment(plain, now, minutes)) ?? vagueDeadline(plain)
+  return (isTold ? null : comingMoment(plain, now, minutes, moment?.isDayUnread)) ?? vagueDeadline(plain)
 }
 
 function dueAt(day: number, minutes?: number): string {
@@ -111,6 +116,8 @@ const TOLD = wholeWords(
   'was|were|had|did|went|got|moved|(?:i|we|he|she|they) (?:paid|bought|met|saw|sent)|yesterday|ago|last (?:night|week|month|year)',
 )
 
+/** "Tuesday and Thursday at 6" is neither of them. */
+const NOT_ALONE = `(?<!\\b(?:next|last|from|to|(?:${WEEKDAY})\\s+(?:and|or))\\s+)`
 const ORDINAL = '(\\d{1,2})(?:st|nd|rd|th)?'
 /** The end of the capture or of a part of it, or a time of day. */
 const THEN = `(?=\\s*(?:$|[.,;:!?)]|@|at\\b|(?:early |late )?(?:morning|afternoon|evening|night)\\b|noon|midday|midnight|\\d{1,2}(?::\\d{2})?\\s*(?:$|[.,;!?)]|am|pm)))`
@@ -128,6 +135,7 @@ const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: numb
     wholeWords(`${MONTH}\\s+${ORDINAL}(?!\\s?[-–:/]\\s?\\d)(?:,?\\s+(20\\d{2}))?`),
     ([, month, day, year], now) => comingDate(now, Number(day), monthOf(month), year),
   ],
+  [wholeWords(`(?<![-–/.]\\s?)${MONTH_BEHIND_STOP}`), ([phrase], now) => dayOfWords(phrase, now)],
   [wholeWords('(\\d{1,2})/(\\d{1,2})/(?:20)?(\\d{2})'), readSlashes],
   [
     wholeWords('(\\d{1,2})\\.(\\d{1,2})\\.(20\\d{2})'),
@@ -151,14 +159,14 @@ const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: numb
   [wholeWords(`(?<!(?:['’]s|\\bat)\\s+)(\\d{1,2})(?:st|nd|rd|th)(?=${A_TIME})`), ([, day], now) => comingMonthDay(now, Number(day))],
   [
     wholeWords(
-      `(?<!\\b(?:next|last|from|to)\\s+)(?:on\\s+(?:${WEEKDAY})|(?:${FULL_WEEKDAY}|mon|tue|wed|thu|thurs|fri)${THEN}|(?:sat|sun)(?=\\s+(?:(?:at\\s+)?\\d|morning|afternoon|evening|night)))`,
+      `${NOT_ALONE}(?:on\\s+(?:${WEEKDAY})|(?:${FULL_WEEKDAY}|mon|tue|wed|thu|thurs|fri)${THEN}|(?:sat|sun)(?=\\s+(?:(?:at\\s+)?\\d|morning|afternoon|evening|night)))`,
     ),
     ([phrase], now) => addDays(now, daysAhead(phrase.replace(/^on\s+/, ''), now)),
   ],
   // Whatever stands around them, a day and a time belong together: "Monday 9:40 Dr. Holm", "3pm Monday with Dana", "Monday with Dana at 3".
   [
     wholeWords(
-      `(?<!\\b(?:next|last|from|to)\\s+)(?:(?:${FULL_WEEKDAY}|mon|tue|wed|thu|thurs|fri|sat|sun)(?=,?\\s+\\d{1,2}:\\d{2}(?!\\d))|(?:${FULL_WEEKDAY})(?=\\s+with\\s[^.;!?]*\\s(?:at\\s+\\d|\\d{1,2}:\\d{2}))|(?<=\\d(?::\\d{2}|\\s?[ap]m),?\\s+)(?:${WEEKDAY}))`,
+      `${NOT_ALONE}(?:(?:${FULL_WEEKDAY}|mon|tue|wed|thu|thurs|fri|sat|sun)(?=,?\\s+\\d{1,2}:\\d{2}(?!\\d))|(?:${FULL_WEEKDAY})(?=\\s+with\\s[^.;!?]*\\s(?:at\\s+\\d|\\d{1,2}:\\d{2}))|(?<=\\d(?::\\d{2}|\\s?[ap]m),?\\s+)(?:${WEEKDAY}))`,
     ),
     ([phrase], now) => addDays(now, daysAhead(phrase, now)),
   ],
@@ -167,7 +175,10 @@ const OTHER_DAYS: readonly (readonly [RegExp, (found: RegExpExecArray, now: numb
     ([phrase], now) => addDays(now, daysAhead(phrase.replace(/^this\s+/, ''), now)),
   ],
   [wholeWords(`next\\s+(?:${WEEKDAY})`), ([phrase], now) => nextWeekday(daysAhead(phrase, now), now)],
-  [wholeWords('eod|eow|eom|this week'), ([phrase], now) => addDays(now, daysAhead(phrase, now))],
+  [
+    wholeWords(`eod|eow|eom|this week|end of (?:day|(?:the |this )?(?:week|month))${THEN}`),
+    ([phrase], now) => addDays(now, daysAhead(phrase, now)),
+  ],
   [wholeWords('before the weekend'), (_, now) => addDays(now, daysAhead('eow', now))],
   [wholeWords('(?:this|at the|on the) weekend'), (_, now) => addDays(now, (7 - new Date(now).getDay()) % 7)],
   [
@@ -239,20 +250,20 @@ function countOf(words: string): number {
 }
 
 /** "In 20 minutes", or a time of day that comes next. */
-function comingMoment(plain: string, now: number, minutes?: number): Deadline | null {
+function comingMoment(plain: string, now: number, minutes?: number, isDayUnread = false): Deadline | null {
   const wait = WAIT.exec(plain)
-  if (wait) return { phrase: wait[0], dueAt: afterWait(wait, now) }
-  if (minutes === undefined) return null
+  if (wait) return { phrase: wait[0], dueAt: afterWait(wait, now, minutes) }
+  if (minutes === undefined || isDayUnread) return null
   const today = dueAt(now, minutes)
   return { phrase: '', dueAt: Date.parse(today) > now ? today : dueAt(addDays(now, 1), minutes) }
 }
 
-function afterWait([, count = '', unit = '']: RegExpExecArray, now: number): string {
+function afterWait([, count = '', unit = '']: RegExpExecArray, now: number, minutes?: number): string {
   const many = countOf(count)
-  if (unit.startsWith('d')) return dueOnDay(addDays(now, Math.round(many)))
-  if (unit === 'week') return dueOnDay(addDays(now, Math.round(many * 7)))
+  if (unit.startsWith('d')) return dueAt(addDays(now, Math.round(many)), minutes)
+  if (unit === 'week') return dueAt(addDays(now, Math.round(many * 7)), minutes)
   if (unit !== 'month') return dueAtMoment(now + many * (unit.startsWith('m') ? 1 : 60) * 60_000)
   const date = new Date(now)
   const lastDay = new Date(date.getFullYear(), date.getMonth() + Math.round(many) + 1, 0).getDate()
-  return dueOnDay(new Date(date.getFullYear(), date.getMonth() + Math.round(many), Math.min(date.getDate(), lastDay)).getTime())
+  return dueAt(new Date(date.getFullYear(), date.getMonth() + Math.round(many), Math.min(date.getDate(), lastDay)).getTime(), minutes)
 }

@@ -1,11 +1,12 @@
 // A tidy title in the user's own words.
+import { withoutLength } from '../../../shared/planner/intent.ts'
 import { readMoment, withoutWords } from '../../../shared/spokenTime/moment.ts'
 import { cutText, plainText, wholeWords } from './words.ts'
 
 const MOST = 120
 /** A full stop after these, or before a number, ends no sentence: "Call Dr. Meier" and "Sonatina op. 36" are one title, and "Hey!" is none. */
 const SENTENCE_END =
-  /(?<!^(?:hey|hi|hello|oh|okay|ok|ugh|urgent|important)|(?:^|[\s(.])(?:dr|mr|mrs|ms|prof|st|no|nr|vs|approx|inc|e\.g|i\.e|z\.b|\p{L}|\d+))(?:[!?]|\.(?!\s+\d))\s/iu
+  /(?<!^(?:hey|hi|hello|oh|okay|ok|ugh|urgent|important)|(?:^|[\s(.])(?:dr|mr|mrs|ms|prof|st|no|nr|vs|approx|inc|e\.g|i\.e|z\.b|\p{L}|\d+)|\d\.?[-–]\d+)(?:[!?]|\.(?!\s+\d))\s/iu
 const PREFIXES = [
   /^(?:fyi|note to self|for the record|todo|to-do)(?![\p{L}\p{M}\p{N}_])[:,]?\s*/iu,
   /^(?:(?:hey|hi|hello|ok|okay|oh|please|pls|(?:can|could|would) you)[,!]?\s+)*(?:remind me to|i need to|i have to|don'?t forget to)\s+/iu,
@@ -69,7 +70,7 @@ export function withoutWhen(title: string, now = Date.now()): string {
 }
 
 function withoutMoment(title: string, now: number): string {
-  const moment = readMoment(title, now)
+  const moment = readMoment(withoutLength(title), now)
   if (!moment?.day || moment.bound === 'after') return title
   // An item has no end: "from 10 to 12" stays.
   const words = moment.length === null ? moment.words : moment.dayWords ? [moment.dayWords] : []

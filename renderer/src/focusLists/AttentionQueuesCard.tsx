@@ -8,7 +8,7 @@ import { readStored, writeStored } from '../lib/storeKit/stored.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import styles from './FocusCards.module.css'
-import { type CardSize, EmptyLine, StaleDeskList, sectionOf, useNow, useStaleDesks } from './FocusCards.tsx'
+import { type CardSize, EmptyLine, filterOf, StaleDeskList, sectionOf, useNow, useStaleDesks } from './FocusCards.tsx'
 import { FocusItemList } from './FocusItemRow.tsx'
 import { FOCUS_SECTIONS, type FocusSection, readSection, selectSectionItems } from './sections.ts'
 
@@ -66,7 +66,12 @@ export function AttentionQueuesCard(props: AttentionQueuesCardProps) {
         ))}
         {onCapture && <IconButton small round icon="add" label="Add a task to Focus" onClick={onCapture} />}
       </div>
-      <button type="button" className={styles.head} data-tip="Open Focus" onClick={() => useViewStore.getState().goAttention()}>
+      <button
+        type="button"
+        className={styles.head}
+        data-tip="Open Focus"
+        onClick={() => useViewStore.getState().goAttention(filterOf(section))}
+      >
         <SymbolIcon name={icon} size={16} />
         <b>{label}</b>
         {count > 0 && <span>{count}</span>}

@@ -2,6 +2,7 @@
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import { counted } from '../../../shared/counted.ts'
 import type { StaleDesk } from '../../../shared/records/node.ts'
+import type { WorkItemFilter } from '../../../shared/workItems/lists.ts'
 import { api } from '../lib/api/index.ts'
 import { everyMinute } from '../lib/everyMinute.ts'
 import { SymbolIcon } from '../lib/icons/SymbolIcon.tsx'
@@ -23,13 +24,15 @@ export interface FocusCardFrameProps {
   title: string
   count: number
   emptyLine: string
+  /** What Focus shows first; without it, all that is open. */
+  filter?: WorkItemFilter
   children?: ReactNode
 }
 
-export function FocusCardFrame({ icon, title, count, emptyLine, children }: FocusCardFrameProps) {
+export function FocusCardFrame({ icon, title, count, emptyLine, filter, children }: FocusCardFrameProps) {
   return (
     <section className={styles.card}>
-      <button type="button" className={styles.head} data-tip="Open Focus" onClick={() => useViewStore.getState().goAttention()}>
+      <button type="button" className={styles.head} data-tip="Open Focus" onClick={() => useViewStore.getState().goAttention(filter)}>
         <SymbolIcon name={icon} size={16} />
         <b>{title}</b>
         {count > 0 && <span>{count}</span>}
@@ -60,11 +63,13 @@ function SectionCard({ section, size = 'sm', title }: { section: FocusSection; s
   const found = useMemo(() => selectSectionItems(items, section, now), [items, section, now])
   const known = sectionOf(section)
   return (
-    <FocusCardFrame icon={known.icon} title={title ?? known.label} count={found.length} emptyLine={known.empty}>
+    <FocusCardFrame icon={known.icon} title={title ?? known.label} count={found.length} emptyLine={known.empty} filter={filterOf(section)}>
       <FocusItemList items={found.slice(0, ROWS[size])} now={now} dense={size !== 'lg'} />
     </FocusCardFrame>
   )
 }
+/** Nobody finds what is completed among what is open. */
+export const filterOf = (section: FocusSection): WorkItemFilter | undefined => (section === 'completed' ? 'closed-7d' : undefined)
 export const sectionOf = (section: FocusSection) => FOCUS_SECTIONS.find(({ key }) => key === section) ?? FOCUS_SECTIONS[0]
 
 type Sized = { size?: CardSize }

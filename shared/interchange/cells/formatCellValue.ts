@@ -30,7 +30,7 @@ export function formatCellValue(value: string | number | undefined, format?: Num
   if (text === '' || !format || format.kind === 'general') return text
   if (format.kind === 'date') {
     // A year alone, or how many days lie between two, is no moment of 1970.
-    const time = /^\s*\d{1,4}\s*$/.test(text) ? null : readDate(text)
+    const time = /^\s*[1-9]\d{0,3}\s*$/.test(text) ? null : readDate(text)
     return time === null ? text : formatDatePattern(new Date(time), format.pattern ?? '')
   }
   const number = typeof value === 'number' ? value : readAmount(text)

@@ -42,15 +42,20 @@ function pieceToMarkdown(node: DocNode): string {
   if (isStruckOut(node)) return ''
   if (type === 'hardBreak') return '\\\n'
   if (type === 'image') return picture(node)
+  if (type === 'footnote') return node.attrs?.number ? `[^${String(node.attrs.number)}]` : ''
   if (type !== 'text' && content?.length) return inlineToMarkdown(content)
   if (has(node, 'code')) return codeSpan(text)
   return linkOf(node) ? escapeAll(text) : escapeSigns(text)
 }
 
+const isNote = (node?: DocNode) => node?.type === 'footnote'
+/** With a bracket right behind it, its sign would be a link. */
+const wordsBehindNote = (node: DocNode): string => pieceToMarkdown(node).replace(/^\(/, '\\(')
+
 /** Pieces side by side that share a mark stand between one pair of signs. */
 function inlineToMarkdown(nodes: readonly DocNode[], marks: readonly Mark[] = MARKS): string {
   const [mark, ...inner] = marks
-  if (!mark) return nodes.map(pieceToMarkdown).join('')
+  if (!mark) return nodes.map((node, at) => (isNote(nodes[at - 1]) ? wordsBehindNote(node) : pieceToMarkdown(node))).join('')
   const [type, sign] = mark
   let written = ''
   for (let at = 0, end = 0; at < nodes.length; at = end) {
@@ -100,7 +105,7 @@ function list(node: DocNode): string {
     .join('\n')
 }
 
-export function blockToMarkdown(node: DocNode): string {
+function blockToMarkdown(node: DocNode): string {
   const { type, attrs = {}, content = [] } = node
   switch (type) {
     case 'paragraph':
@@ -112,7 +117,7 @@ export function blockToMarkdown(node: DocNode): string {
     case 'taskList':
       return list(node)
     case 'blockquote':
-      return nodesToMarkdown(content)
+      return blocksToMarkdown(content)
         .split('\n')
         .map((one) => (one ? `> ${one}` : '>'))
         .join('\n')
@@ -129,14 +134,30 @@ export function blockToMarkdown(node: DocNode): string {
       return picture(node)
     default: {
       if (!content.length) return escapeSigns(node.text ?? '')
-      return content.every((child) => child.type === 'text' || child.type === 'hardBreak') ? line(node) : nodesToMarkdown(content)
+      return content.every((child) => child.type === 'text' || child.type === 'hardBreak') ? line(node) : blocksToMarkdown(content)
     }
   }
 }
 
-export const nodesToMarkdown = (nodes: readonly DocNode[]): string =>
+const blocksToMarkdown = (nodes: readonly DocNode[]): string =>
   nodes
     .filter((node) => !isStruckOut(node))
     .map(blockToMarkdown)
     .filter(Boolean)
     .join('\n\n')
+
+/** The words of footnotes stand at the end. */
+export function nodesToMarkdown(nodes: readonly DocNode[]): string {
+  const notes: string[] = []
+  const numbered = (node: DocNode): DocNode => {
+    const { type, attrs, content } = node
+    if (type === 'footnote' && attrs?.text && !isStruckOut(node)) {
+      const number = notes.length + 1
+      notes.push(`[^${number}]: ${indented(escapeSigns(String(attrs.text).trim()), 4)}`)
+      return { ...node, attrs: { number } }
+    }
+    return content ? { ...node, content: content.map(numbered) } : node
+  }
+  const text = blocksToMarkdown(nodes.map(numbered))
+  return notes.length ? `${text}\n\n${notes.join('\n')}` : text
+}

@@ -5,7 +5,11 @@ import { type FormulaNode, parseFormula, parseNamedReference, type RangeNode, ty
 import { printFormula } from './print.ts'
 
 /** Old index to new index; undefined when the row or column is gone. */
-export type IndexMap = (index: number) => number | undefined
+export interface IndexMap {
+  (index: number): number | undefined
+  /** They only change places: none is gone, none is new. */
+  isMove?: true
+}
 type MoveReference = (node: RefNode | RangeNode) => RefNode | RangeNode | undefined
 
 const LOST: FormulaNode = { kind: 'err', code: '#REF!' }
@@ -109,6 +113,20 @@ function mapBound(from: number, to: number, map: IndexMap): number | undefined {
   return undefined
 }
 
+function mapBounds(from: number, to: number, map: IndexMap): readonly [number | undefined, number | undefined] {
+  if (map.isMove) {
+    let [least, most] = [Number.POSITIVE_INFINITY, -1]
+    for (let index = from; index <= to; index++) {
+      const mapped = map(index) ?? index
+      least = Math.min(least, mapped)
+      most = Math.max(most, mapped)
+    }
+    // A total goes on counting them all when its last line is now the first.
+    if (most - least === to - from) return [least, most]
+  }
+  return [mapBound(from, to, map), mapBound(to, from, map)]
+}
+
 function mapReference(node: RefNode | RangeNode, rows: IndexMap, columns: IndexMap): RefNode | RangeNode | undefined {
   if (node.kind === 'ref') {
     const [r, c] = [rows(node.r), columns(node.c)]
@@ -117,8 +135,8 @@ function mapReference(node: RefNode | RangeNode, rows: IndexMap, columns: IndexM
   // A whole column stays one, also with the rows that are put above its first.
   const isWholeColumn = node.r1 === 0 && node.r2 >= MAX_ROWS - 1
   const isWholeRow = node.c1 === 0 && node.c2 >= MAX_COLUMNS - 1
-  const [r1, r2] = isWholeColumn ? [node.r1, node.r2] : [mapBound(node.r1, node.r2, rows), mapBound(node.r2, node.r1, rows)]
-  const [c1, c2] = isWholeRow ? [node.c1, node.c2] : [mapBound(node.c1, node.c2, columns), mapBound(node.c2, node.c1, columns)]
+  const [r1, r2] = isWholeColumn ? [node.r1, node.r2] : mapBounds(node.r1, node.r2, rows)
+  const [c1, c2] = isWholeRow ? [node.c1, node.c2] : mapBounds(node.c1, node.c2, columns)
   if (r1 === undefined || r2 === undefined || c1 === undefined || c2 === undefined) return undefined
   return { ...node, r1, c1, r2, c2 }
 }

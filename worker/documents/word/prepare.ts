@@ -167,6 +167,16 @@ function openRuby(node: Xml): void {
   if (said) add(node, element('w:r', {}, run(`(${said})`)))
 }
 
+/** Signs of such fonts stand where no letters are, and would be empty boxes in any other. */
+function nameSigns(node: Xml): void {
+  const font = at(node, 'w:rPr', 'w:rFonts')?.attribs['w:ascii'] ?? ''
+  if (!/^(?:Symbol|Wingdings|Webdings)/.test(font)) return
+  const signs = (text: string) =>
+    Array.from(text, (sign) => element('w:sym', { 'w:font': font, 'w:char': (sign.codePointAt(0) ?? 0).toString(16).toUpperCase() }))
+  const isSigns = (child: Xml) => child.name === 'w:t' && /^[\uf020-\uf0ff]+$/.test(textOf(child))
+  node.children = childrenOf(node).flatMap((child) => (isSigns(child) ? signs(textOf(child)) : child)) as never[]
+}
+
 /** The field of a form holds what was chosen only by its number. */
 function writeChoice(node: Xml): void {
   const list = at(node, 'w:fldChar', 'w:ffData', 'w:ddList')
@@ -249,6 +259,7 @@ class Preparation {
   visit(node: Xml, around: Around): void {
     const { name, attribs } = node
     if (name === 'w:r') writeChoice(node)
+    if (name === 'w:r') nameSigns(node)
     if (name === 'w:r') this.#mark(node, around)
     if (name === 'w:delText') node.name = 'w:t'
     if (name === 'w:tbl') this.columns.push(childrenOf(childOf(node, 'w:tblGrid')).map((column) => (numberOf(column, 'w:w') ?? 0) / TWIPS))

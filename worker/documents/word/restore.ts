@@ -12,6 +12,7 @@ export const ALIGNED = ['center', 'right', 'justify'] as const
 /** A note here is plain text: where a link leads to stands behind its words. */
 function noteWords(node: Node): string {
   if (!isElement(node)) return textOf(node)
+  if (node.name === 'br') return ' '
   const words = childrenOf(node).map(noteWords).join('')
   const { href = '' } = node.attribs
   return /^https?:/i.test(href) && !href.includes(words.trim()) ? `${words} (${href})` : words

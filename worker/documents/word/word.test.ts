@@ -268,12 +268,15 @@ test('what is struck out twice is struck out, and the paragraphs of a note stay 
   const edit = (name: string, from: RegExp, to: string) => ({
     [name]: strToU8(strFromU8(parts[name] ?? new Uint8Array()).replace(from, to)),
   })
+  const mark = (kind: string) => `<w:r><w:fldChar w:fldCharType="${kind}"/></w:r>`
+  const leads = '<w:r><w:instrText> HYPERLINK "https://x.org" </w:instrText></w:r>'
+  const link = `${mark('begin')}${leads}${mark('separate')}<w:r><w:t xml:space="preserve"> here</w:t></w:r>${mark('end')}`
   const file = zipSync({
     ...parts,
     ...edit('word/document.xml', /<w:strike\/>/, '<w:strike w:val="false"/><w:dstrike/>'),
-    ...edit('word/footnotes.xml', /(One<\/w:t><\/w:r><\/w:p>)/, '$1<w:p><w:r><w:t>Two</w:t></w:r></w:p>'),
+    ...edit('word/footnotes.xml', /(One<\/w:t><\/w:r><\/w:p>)/, `$1<w:p><w:r><w:t>Two</w:t><w:br/><w:t>more</w:t></w:r>${link}</w:p>`),
   })
-  expect((await readWord(file)).html).toBe('<p><s>640</s><sup data-footnote="One Two"></sup></p>')
+  expect((await readWord(file)).html).toBe('<p><s>640</s><sup data-footnote="One Two more here (https://x.org)"></sup></p>')
 })
 
 test('an item at a level that no file has is an item all the same', async () => {
@@ -563,10 +566,14 @@ test('no words are lost in what stands around them', async () => {
   const field = `<w:r><w:fldChar w:fldCharType="begin"><w:ffData>${choice}</w:ffData></w:fldChar></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>`
   const initial = `<w:p><w:pPr><w:framePr w:dropCap="drop"/></w:pPr><w:r><w:rPr><w:sz w:val="120"/></w:rPr><w:t>O</w:t></w:r></w:p>`
   const around = `<w:bdo w:val="ltr">${said('a')}</w:bdo><w:r><w:cr/></w:r><w:dir w:val="ltr">${said('b')}</w:dir>`
+  const sign = '<w:r><w:rPr><w:rFonts w:ascii="Wingdings"/></w:rPr><w:t>\uf0fc</w:t></w:r>'
   const { html, notKept } = await withBody(
-    `${initial}<w:p>${said('nce')}</w:p><w:p>${around}${ruby}${field}</w:p><w:altChunk r:id="rId1"/>`,
+    `${initial}<w:p>${said('nce')}</w:p><w:p>${around}${ruby}${field}${sign}</w:p><w:altChunk r:id="rId1"/>`,
   )
-  expect([html, notKept]).toEqual(['<p>Once</p><p>a<br>b漢(kan)large</p>', '1 embedded document'])
+  expect([html, notKept]).toEqual([
+    '<p>Once</p><p>a<br>b漢(kan)large<span style="font-family: Wingdings">✓</span></p>',
+    '1 embedded document',
+  ])
 })
 
 test('tabs stay, and what a page here cannot place is named', async () => {

@@ -11,6 +11,9 @@ import { ARROWS, CLIPBOARD_KEYS, isTyping, nextOf, staysHere } from './stage.ts'
 
 type Tool = ElementTool | 'select'
 const TOOL_KEYS: Readonly<Record<string, Tool>> = { v: 'select', t: 'text', m: 'rect', l: 'ellipse', '\\': 'line' }
+/** For the list of pages beside it, which has the keyboard once a page was pressed there. */
+export const toolOfKey = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): Tool | undefined =>
+  ctrlKey || metaKey || altKey ? undefined : TOOL_KEYS[key.toLowerCase()]
 
 export interface StageKeys {
   host: ElementHost

@@ -7,8 +7,12 @@ import { escapeLinkWords, escapeWords } from './markdownForm.ts'
 
 type Options = NonNullable<ConstructorParameters<typeof MarkdownManager>[0]>
 type Patterns = Record<string, unknown>
+interface Tokenizer {
+  rules: { other: Patterns }
+  def(text: string): object | undefined
+}
 interface Lexer {
-  tokenizer: { rules: { other: Patterns } }
+  tokenizer: Tokenizer
 }
 /** What the library keeps to itself. */
 interface Inner {
@@ -89,8 +93,11 @@ class MarkdownReader extends Library {
 
   override createLexer(): Lexer {
     const lexer = super.createLexer()
-    const { rules } = lexer.tokenizer
-    rules.other = rememberPatterns(rules.other)
+    const { tokenizer } = lexer
+    tokenizer.rules.other = rememberPatterns(tokenizer.rules.other)
+    // "[^1]: Ibid." are the words of a footnote, and no address for a link.
+    const { def } = Object.getPrototypeOf(tokenizer) as Tokenizer
+    tokenizer.def = (text) => (/^ {0,3}\[\^/.test(text) ? undefined : def.call(tokenizer, text))
     return lexer
   }
 

@@ -50,9 +50,11 @@ export function hasHeadings(sheet: Sheet, { r0, c0, r1, c1 }: Selection, shown: 
   return below.some((texts, index) => (texts.length > 1 && texts.every(isFigure)) || areCodes(texts, index))
 }
 
-/** Words alone in their row, as above the headings of an offer. */
-export const isTitle = ({ rows, columns }: Sheet, r: number): boolean =>
-  r + 2 < rows.length && !columns.some(headerDisplayName) && rows[r]?.filter((text) => text !== '').length === 1
+/** Words alone above a table, as above the headings of an offer. What stands far beside them, such as a tax rate, is none of it. */
+export const isTitle = ({ rows, columns }: Sheet, r: number, { c0, c1 }: Pick<Selection, 'c0' | 'c1'>): boolean =>
+  r + 2 < rows.length &&
+  !columns.some(headerDisplayName) &&
+  rows[r]?.slice(Math.max(0, c0), c1 + 1).filter((text) => text !== '').length === 1
 
 /** How many rows at the top of a column its filter leaves alone. */
 export function rowsAboveRecords(sheet: Sheet, column: number, shown: Shown): number {
@@ -67,7 +69,7 @@ export function rowsAboveRecords(sheet: Sheet, column: number, shown: Shown): nu
     return hasHeadings(sheet, { r0, c0, r1: sheet.rows.length - 1, c1 }, shown)
   }
   if (areHeadings(first)) return first + 1
-  return isTitle(sheet, first) && areHeadings(first + 1) ? first + 2 : 0
+  return isTitle(sheet, first, { c0: column - 1, c1: column + 1 }) && areHeadings(first + 1) ? first + 2 : 0
 }
 
 /** The row that names the columns because somebody typed their names there; -1 without one. */

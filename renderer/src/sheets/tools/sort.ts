@@ -91,7 +91,7 @@ function groupsToSort(sheet: Sheet, { column, selection }: SortOrder, shown: Sho
   const table = r0 === r1 || isWhole ? block : { ...block, r0, r1 }
   const frozen = sheet.freeze?.rows ?? 0
   const below = { ...table, r0: table.r0 + 1 }
-  const hasTitle = isTitle(sheet, table.r0) && hasHeadings(sheet, below, shown)
+  const hasTitle = isTitle(sheet, table.r0, table) && hasHeadings(sheet, below, shown)
   const headings = hasTitle ? 2 : hasHeadings(sheet, table, shown) ? 1 : 0
   return groupsOf(sheet, { ...table, r0: table.r0 < frozen ? frozen : table.r0 + headings })
 }

@@ -212,6 +212,12 @@ test.each([
     ['Offer||', 'Item|Hours|Price', 'a|1|=B3*9', 'b|2|=B4*9', 'Net||=SUM(C3:C4)', 'Tax|19%|=C5*B5', 'Sum||=C5+C6'],
   ],
   [
+    'a title with a rate far beside it',
+    ['Offer|||19%', 'Item|Price||', 'b|2||', 'a|1||'],
+    '2 0',
+    ['Offer|||19%', 'Item|Price||', 'a|1||', 'b|2||'],
+  ],
+  [
     'what belongs to a row behind a gap, and another table below',
     ['b|2||late', 'a|1||soon', '|||', 'z|1||', 'y|2||'],
     '0 0',

@@ -2,7 +2,7 @@
 import { type DragEvent, type KeyboardEvent, memo, useEffect, useRef, useState } from 'react'
 import type { Slide, SlideTheme } from '../../../../shared/slides/types.ts'
 import { buildContextRow, type EditorCommand, runCommand, runCommandShortcut } from '../../editorKit/index.ts'
-import { SlideView, staysHere } from '../../elements/index.ts'
+import { SlideView, staysHere, toolOfKey } from '../../elements/index.ts'
 import { isLetter } from '../../lib/earlyKeys.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -44,6 +44,8 @@ export function SlideList({ commands }: { commands: ReadonlyMap<string, EditorCo
     else if (by) session.goTo(index + by)
     else if (event.key === 'Delete' || event.key === 'Backspace') runCommand(commands.get('sl-del-slide'))
     else {
+      const tool = session.readOnly ? undefined : toolOfKey(event)
+      if (tool) session.store.setState({ tool })
       // The page's own clipboard events follow.
       if (!/^[cxv]$/i.test(event.key) && runCommandShortcut(commands.values(), event.nativeEvent)) event.preventDefault()
       if (staysHere(commands, event.nativeEvent)) event.stopPropagation()

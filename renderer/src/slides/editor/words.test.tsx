@@ -347,4 +347,7 @@ test('Backspace in the list of slides removes one, but not when letters were typ
   expect(run).toHaveBeenCalledOnce()
   type('P', 'l', 'Backspace', 'Backspace')
   expect(run).toHaveBeenCalledOnce()
+  // Whoever has just pressed a slide draws on it next.
+  type('m')
+  expect(session.state.tool).toBe('rect')
 })

@@ -142,6 +142,7 @@ test.each([
   ['an address and a name with underscores', 'see https://x.example/a_b?c=1&d_e=2 and cone_10_log'],
   ['figures and signs', 'keep < 100 & > 4 °C, see R&D; &amp;lt; &lt;b>'],
   ['generic types', 'A `List<String>` and Map<String> here'],
+  ['the words of a footnote', 'Tea[^1] at noon\n\n[^1]: Ibid.'],
   ['lines of an address', 'Fern Lane 1\nLeeds'],
 ])('Markdown comes back as it was written: %s', (_, markdown) => {
   const own = open(false)

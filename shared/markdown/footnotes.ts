@@ -1,0 +1,42 @@
+// Markdown with footnotes, for written documents. Pages on a desk would not show the words of a note.
+import { markdownToNodes, markdownToPage } from './markdownToPage.ts'
+import type { PageDocument, PageNode } from './pageText.ts'
+
+const NOTE = /^\[\^([\w-]+)\]: *(.*)$/
+
+/** The text without the notes at its end, and their words by name. */
+function takeNotes(text: string): { text: string; notes: Map<string, string> } {
+  const notes = new Map<string, string>()
+  const lines = text.trimEnd().split(/\r?\n/)
+  let end = lines.length
+  for (let at = end - 1; at >= 0; at--) {
+    const line = lines[at] ?? ''
+    const [, name, first = ''] = NOTE.exec(line) ?? []
+    if (name && !notes.has(name)) {
+      const words = [first, ...lines.slice(at + 1, end).map((one) => one.replace(/^ {4}/, ''))].join('\n')
+      notes.set(name, words.trimEnd().replace(/\\([!-/:-@[-`{-~])/g, '$1'))
+      end = at
+    } else if (line.trim() && !line.startsWith('    ')) break
+  }
+  return { text: lines.slice(0, end).join('\n'), notes }
+}
+
+export function markdownToDocument(markdown: string): PageDocument {
+  const { text, notes } = takeNotes(markdown)
+  if (!notes.size) return markdownToPage(markdown)
+  const unused = new Set(notes.keys())
+  const signs = new RegExp(`\\[\\^(${[...notes.keys()].join('|')})\\]`)
+  const withNotes = (node: PageNode): PageNode[] => {
+    if (node.type === 'codeBlock' || node.marks?.some(({ type }) => type === 'code')) return [node]
+    if (node.content) return [{ ...node, content: node.content.flatMap(withNotes) }]
+    // Every second part is the name of a note.
+    return (node.text?.split(signs) ?? []).flatMap((part, at): PageNode[] => {
+      if (at % 2 === 0) return part ? [{ ...node, text: part }] : []
+      unused.delete(part)
+      return [{ type: 'footnote', attrs: { text: notes.get(part) } }]
+    })
+  }
+  const content = markdownToNodes(text).flatMap(withNotes)
+  const rest = [...unused].map((name) => ({ type: 'text', text: `[^${name}]: ${notes.get(name)}` }))
+  return { type: 'doc', content: [...content, ...rest.map((words) => ({ type: 'paragraph', content: [words] }))] }
+}
