@@ -244,3 +244,19 @@ test.each(named)('$what that has been named keeps its name when one comes back t
   await page.waitForTimeout(700)
   expect(await page.evaluate(stored)).toContain(NAME)
 })
+
+test('a text that one comes back to takes what is typed right after the press', async () => {
+  const { page } = application
+  const text = () => page.evaluate(`document.querySelector('[data-testid=doc-text]')?.textContent`)
+  for (const title of ['First', 'Second']) {
+    await page.evaluate(`api.documents.create({ docType: 'doc', title: '${title}' }).then(({ id }) => __zvView.getState().goDocument(id))`)
+    await expect.poll(text).toBe('')
+    await page.keyboard.type(title)
+  }
+  const ways = { Back: 'First', Forward: 'Second', First: 'Firstagain', Second: 'Secondagain' }
+  for (const [way, before] of Object.entries(ways)) {
+    await press(page, way)
+    await page.keyboard.type('again')
+    await expect.poll(text).toBe(`${before}again`)
+  }
+})

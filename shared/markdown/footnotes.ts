@@ -13,10 +13,10 @@ function takeNotes(text: string): { text: string; notes: Map<string, string> } {
     const line = lines[at] ?? ''
     const [, name, first = ''] = NOTE.exec(line) ?? []
     if (name && !notes.has(name)) {
-      const words = [first, ...lines.slice(at + 1, end).map((one) => one.replace(/^ {4}/, ''))].join('\n')
+      const words = [first, ...lines.slice(at + 1, end).map((one) => one.replace(/^ {1,4}/, ''))].join('\n')
       notes.set(name, words.trimEnd().replace(/\\([!-/:-@[-`{-~])/g, '$1'))
       end = at
-    } else if (line.trim() && !line.startsWith('    ')) break
+    } else if (line.trim() && !line.startsWith(' ')) break
   }
   return { text: lines.slice(0, end).join('\n'), notes }
 }

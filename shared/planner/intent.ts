@@ -166,7 +166,7 @@ const LENGTH = new RegExp(
   `(?:\\bfor\\s+)?(?:${[
     `\\b(?<!\\b(?:in|within|after|every|each|at|from|um|by|before|until|till|to|last|next)\\s+|(?:day|tomorrow)\\s+(?=(?:9|1\\d|2[0-3])h\\b)|[.,:]|\\d\\s?[-–]\\s?)(?:${AMOUNT}(?:hours?|hrs?|h)(?:(?<=(?<!\\d)[1-8]h)(\\d\\d)|\\s*(?:and\\s+)?(\\d{1,2})\\s*(?:${MINUTES}|m))?|${AMOUNT}(?:${MINUTES}|(?<=\\bfor\\s+[\\d.,]+\\s*)m))`,
     `(?<=\\bfor\\s+)(half\\s+an|an|one|two|three|four|five|six|seven|eight)\\s+hours?(\\s+and\\s+a\\s+half)?`,
-  ].join('|')})\\b(?!\\s+(?:ago|before|after|later|earlier|early|late|notice)\\b)`,
+  ].join('|')})\\b(?!\\s+(?:ago|before|after|later|earlier|early|late|notice|from\\s+now)\\b)`,
   'i',
 )
 /** How long something shall take, and the words that say so. */

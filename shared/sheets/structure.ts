@@ -2,7 +2,7 @@
 // workbook, formats, merges, sizes, groups, filters, rules, charts, pivots, widgets and what is printed.
 import { columnLetters, formatRange, MAX_COLUMNS, MAX_ROWS, parseRange, type Rect, remapColumnNames } from './address.ts'
 import type { Merge, OutlineGroup, PivotSpec, PlacedWidget, Sheet, SheetBody } from './body.ts'
-import { type IndexMap, readAddedLines, remapWorkbookRefs } from './language/rewrite.ts'
+import { type IndexMap, movedTogether, readAddedLines, remapWorkbookRefs } from './language/rewrite.ts'
 
 export type Line = 'row' | 'col'
 const same: IndexMap = (index) => index
@@ -72,13 +72,8 @@ function mapSpan(
     if (first > last || start === undefined || end === undefined || start >= limit) return null
     return { from: start, to: Math.min(end, limit - 1), whole: true }
   }
-  let [least, most] = [Number.POSITIVE_INFINITY, -1]
-  for (let index = from; index <= to; index++) {
-    const mapped = toNew(index) ?? index
-    least = Math.min(least, mapped)
-    most = Math.max(most, mapped)
-  }
-  if (most - least === to - from) return { from: least, to: most, whole: true }
+  const together = movedTogether(from, to, toNew)
+  if (together) return { from: together[0], to: together[1], whole: true }
   // Torn apart by the move: it keeps its ends, as the ranges in formulas do.
   const ends = [toNew(from) ?? from, toNew(to) ?? to]
   return { from: Math.min(...ends), to: Math.max(...ends), whole: false }

@@ -57,7 +57,7 @@ export const SHORT_FOREIGN_DAY = /(?<!\p{L})(?:mo|di|mi|do|fr|sa|so)\.?,?\s+$/iu
 
 /** "Next month at 3", "at 3 this weekend": a time beside these is none of today, and which day is meant is not told here. */
 export const UNREAD_DAY =
-  /(?<!\p{L})(?:next\s+(?:week|month|year)|(?:this|next|at\s+the|on\s+the)\s+weekend|in\s+(?:an?|\d{1,3}|\p{L}{3,6})\s+(?:days?|weeks?|months?|years?|fortnight)|(?:days?|weeks?|months?)\s+from\s+now|end\s+of\s+(?:(?:the|this|next)\s+)?(?:week|month|year)(?!\s+(?!at|by|from|around)\p{L})|(?:nächste[ns]?|kommende[ns]?)\s+(?:woche|monat|jahr|wochenende)|am\s+wochenende)(?!['’\p{L}])/iu
+  /(?<!\p{L})(?:next\s+(?:week|month|year)|(?:this|next|at\s+the|on\s+the)\s+weekend|in\s+(?:an?|\d{1,3}|\p{L}{3,6})\s+(?:days?|weeks?|months?|years?|fortnight)|(?:days?|weeks?|months?)\s+from\s+now|end\s+of\s+(?:(?:the|this|next)\s+)?(?:week|month|year)(?!\s+(?!at|by|from|around)\p{L})|(?:nächste[ns]?|kommende[ns]?)\s+(?:woche|monat|jahr|wochenende)|am\s+wochenende|(?<![.\d])\d{1,2}\.\d{1,2}(?=\s+um\s+\d))(?!['’\p{L}])/iu
 
 const WEEKS = `(?:in\\s+(?:a\\s+(?:couple\\s+of\\s+)?|${COUNT}\\s+)weeks?|in\\s+a\\s+fortnight|(?:the\\s+)?week\\s+after\\s+next)`
 /** "In two weeks on Monday" is either of two Mondays, and none of them the coming one. */

@@ -83,7 +83,9 @@ const IS_OF_MONTH = /^(?:on\s+)?the\s+\d+\p{L}+$/iu
 const HAS_BOUND = new RegExp(`^${BOUND}\\b`, 'i')
 
 const find = (pattern: string) => new RegExp(`${HERE}${pattern}`, 'diu')
-const DAY_THEN_TIME = find(`(?:for\\s+)?(?<bound>${BOUND}\\s+)?(?<day>${DAY})(?!(?<=\\d)[–-]\\d)(?:\\s*[,:;–-]\\s*|\\s+)(?<time>${TIME}|${LAST})`)
+const DAY_THEN_TIME = find(
+  `(?:for\\s+)?(?<bound>${BOUND}\\s+)?(?<day>${DAY})(?!(?<=\\d)[–-]\\d)(?:\\s*[,:;–-]\\s*|\\s+)(?<time>${TIME}|${LAST})`,
+)
 const TIME_THEN_DAY = find(`(?:for\\s+)?(?<time>${TIME})(?:\\s*[,–-]\\s*|\\s+)(?<day>${DAY})`)
 /** "Tomorrow at 10 call the bank", but not "tomorrow at 10 Downing Street". */
 const HOUR_THEN_WORD = find(`(?<=^\\s*)(?<day>${DAY})\\s+(?<time>at\\s+${HOUR_AT})(?=\\s+(?<next>\\p{L}))`)
@@ -219,16 +221,21 @@ export function readMoment(text: string, now: number): Moment | null {
   const isOver = day === startOfDay(now) && minute < minuteOf(now) && IS_OF_MONTH.test(dayText ?? '')
   const own: Range = isRepeated && timeWords ? timeWords : [match.index, end]
   const other = apart?.indices?.groups?.day
+  const unread = day === null ? UNREAD_DAY.exec(text) : null
   return {
     day: isOver ? dayMeant(dayText ?? '', addDays(day, 1)) : day,
     minute,
     length,
-    isDayUnread: day === null && UNREAD_DAY.test(text),
+    // "Next month at 4pm", "next month call the bank at 4pm"; but "at 4pm to plan next month" and "plan next month's trip at 4pm" are today.
+    isDayUnread: unread !== null && (!unread.index || !/\p{L}/u.test(betweenOf(text, own, unread))),
     bound: limit ? (/after|since|past/.test(limit) ? 'after' : 'until') : null,
     words: other && !isRepeated ? [own, other] : [own],
     dayWords: isRepeated ? null : (dayWords ?? other ?? null),
   }
 }
+
+const betweenOf = (text: string, [from, to]: Range, { 0: words, index }: RegExpExecArray): string =>
+  index < from ? text.slice(index + words.length, from) : text.slice(to, index)
 
 /** The text without some of its words, and without the marks and brackets that only they needed. */
 export function withoutWords(text: string, words: readonly Range[]): string {

@@ -90,7 +90,7 @@ export const PHRASES: readonly (readonly [text: string, title: string, when: str
     ...['Ballet Tuesdays and Thursdays at 16:00', "Party New Year's Eve at 9pm", 'Call Sam at 9pm JST', 'Call Sam at 25:00'],
     ...['Zahnarzt Montag 14 Uhr', 'Zahnarzt Mo. 14 Uhr', 'Zahnarzt übermorgen um 9:30', 'Dentiste mardi 14h30', 'Tandläkare måndag 14:30'],
     ...['Scan review in two weeks on Monday at 8:00', 'Scan review Monday in 2 weeks at 8:00', 'Dentist two days from tomorrow at 3'],
-    ...['Dentist next month at 3pm', 'Zahnarzt nächste Woche um 14:30', 'Zahnarzt Mo 14:30', 'Pay Kim 14.30'],
+    ...['Dentist next month at 3pm', 'Zahnarzt nächste Woche um 14:30', 'Zahnarzt Mo 14:30', 'Zahnarzt 15.1 um 14:30', 'Pay Kim 14.30'],
     ...['Urlaub vom 3.2. bis 10.2.', 'Urlaub 3.-10. Februar', 'Yoga Tuesday and Thursday at 6', 'Call Kim on Monday week'],
   ].map((text) => [text, text, null] as const),
 ]

@@ -207,6 +207,8 @@ describe('a capture is read', () => {
     ['by 25/3', 25],
     ['before 5 march', 5],
     ['in 20 min', 12, '10:50'],
+    ['2 hours from now', 12, '12:30'],
+    ['at 4pm to plan next month', 12, '16'],
     ['by noon', 12, '12'],
     ['by 9am', 13, '9'],
     ['by 5 tomorrow', 13, '17'],

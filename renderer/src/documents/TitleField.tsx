@@ -25,8 +25,12 @@ export function TitleField({ title, placeholder, onCommit, newId }: TitleFieldPr
   const field = useRef<HTMLInputElement>(null)
   /** Entered while it had only the name that it came with: whoever presses there writes another one. */
   const isUnnamed = useRef(false)
+  /** There is no earlier name that Escape could bring back. */
+  const isFirst = useRef(false)
   useEffect(() => {
-    if (newId && takeJustMade(newId)) field.current?.select()
+    if (!newId || !takeJustMade(newId)) return
+    field.current?.select()
+    isFirst.current = true
   }, [newId])
   return (
     <span className={styles.title} data-text={text || placeholder}>
@@ -46,10 +50,13 @@ export function TitleField({ title, placeholder, onCommit, newId }: TitleFieldPr
           if (isUnnamed.current && currentTarget.selectionStart === currentTarget.selectionEnd) currentTarget.select()
           isUnnamed.current = false
         }}
-        onBlur={() => void flush()}
+        onBlur={() => {
+          isFirst.current = false
+          void flush()
+        }}
         onKeyDown={(event) => {
           if (event.nativeEvent.isComposing) return
-          if (event.key === 'Escape') reset()
+          if (event.key === 'Escape' && !isFirst.current) reset()
           if (event.key === 'Enter' || event.key === 'Escape') event.currentTarget.blur()
         }}
       />

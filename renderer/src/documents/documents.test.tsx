@@ -5,6 +5,7 @@ import type { Widget } from '../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { DocumentHost, useNewerBodies } from '../lib/documents/newerBody.ts'
 import { useDocumentsStore } from '../lib/stores/documents.ts'
+import { noteMadeHere } from '../lib/stores/madeHere.ts'
 import { TitleField } from './TitleField.tsx'
 import { IN_TRASH, useHostedDocument } from './useHostedDocument.ts'
 
@@ -54,6 +55,21 @@ test('a title is passed on when the typing pauses, and an older answer takes no 
   fireEvent.change(field, { target: { value: ' ' } })
   fireEvent.blur(field)
   expect(onCommit.mock.calls).toEqual([['New'], ['New day']])
+})
+
+test('Escape brings the earlier name back, but keeps the first one of a new document', () => {
+  const nameThenEscape = (newId?: string) => {
+    const onCommit = vi.fn()
+    render(<TitleField title="Untitled diagram" placeholder="Untitled" onCommit={onCommit} newId={newId} />)
+    const field = screen.getByLabelText<HTMLInputElement>('Title')
+    field.focus()
+    fireEvent.change(field, { target: { value: 'Heating' } })
+    fireEvent.keyDown(field, { key: 'Escape' })
+    cleanup()
+    return onCommit.mock.calls
+  }
+  noteMadeHere('new')
+  expect([nameThenEscape('new'), nameThenEscape('new')]).toEqual([[['Heating']], []])
 })
 
 const Host = ({ widget }: { widget: Widget }) => <p>{useHostedDocument(widget, 'doc', 'Document').document?.title ?? 'loading'}</p>

@@ -137,9 +137,9 @@ export function DocEditor(props: DocEditorProps) {
   useEffect(() => ready.current?.(editor), [editor])
   useEffect(() => {
     if (onDesk || readOnly) return
-    // The editor's own way, which puts the caret back where it was.
+    // The editor's own way, which puts the caret back where it was. One that is no longer shown would take a key along.
     const text = { focus: () => editor.view.focus(), dispatchEvent: (event: Event) => editor.view.dom.dispatchEvent(event) }
-    return takeKeysFromNowhere(() => (editor.isEditable ? text : null), true)
+    return takeKeysFromNowhere(() => (editor.isEditable && !editor.isDestroyed ? text : null), true)
   }, [editor, onDesk, readOnly])
 
   const page = useMemo(() => normalizePageSetup(wrapper?.page), [wrapper?.page])

@@ -151,9 +151,10 @@ export function nodesToMarkdown(nodes: readonly DocNode[]): string {
   const notes: string[] = []
   const numbered = (node: DocNode): DocNode => {
     const { type, attrs, content } = node
-    if (type === 'footnote' && attrs?.text && !isStruckOut(node)) {
+    const words = type === 'footnote' && !isStruckOut(node) ? String(attrs?.text ?? '').trim() : ''
+    if (words) {
       const number = notes.length + 1
-      notes.push(`[^${number}]: ${indented(escapeSigns(String(attrs.text).trim()), 4)}`)
+      notes.push(`[^${number}]: ${indented(escapeSigns(words), 4)}`)
       return { ...node, attrs: { number } }
     }
     return content ? { ...node, content: content.map(numbered) } : node

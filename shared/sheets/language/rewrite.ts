@@ -59,12 +59,13 @@ function shiftReference(node: RefNode | RangeNode, rows: number, columns: number
   return Math.min(moved.r1, moved.c1, moved.r2, moved.c2) < 0 ? undefined : moved
 }
 
-/** The first and last row of each range of several rows that a formula reads, as totals do. */
-export function rangesOfRows(text: string): (readonly [number, number])[] {
+/** The first and last row of each range of several rows that a formula reads, as totals do; with a column only those that lie across it. */
+export function rangesOfRows(text: string, column?: number): (readonly [number, number])[] {
   const found: (readonly [number, number])[] = []
   if (text.includes(':') && text.trimStart().startsWith('='))
     rewrite(text, (node) => {
-      if (node.kind === 'range' && node.r1 !== node.r2) found.push([node.r1, node.r2])
+      const isAcross = node.kind === 'range' && (column === undefined || (node.c1 <= column && node.c2 >= column))
+      if (isAcross && node.r1 !== node.r2) found.push([node.r1, node.r2])
       return node
     })
   return found
@@ -113,19 +114,20 @@ function mapBound(from: number, to: number, map: IndexMap): number | undefined {
   return undefined
 }
 
-function mapBounds(from: number, to: number, map: IndexMap): readonly [number | undefined, number | undefined] {
-  if (map.isMove) {
-    let [least, most] = [Number.POSITIVE_INFINITY, -1]
-    for (let index = from; index <= to; index++) {
-      const mapped = map(index) ?? index
-      least = Math.min(least, mapped)
-      most = Math.max(most, mapped)
-    }
-    // A total goes on counting them all when its last line is now the first.
-    if (most - least === to - from) return [least, most]
+/** Where lines that stood together do so again once all have changed places; null when they no longer do. */
+export function movedTogether(from: number, to: number, map: IndexMap): readonly [number, number] | null {
+  let [least, most] = [Number.POSITIVE_INFINITY, -1]
+  for (let index = from; index <= to; index++) {
+    const mapped = map(index) ?? index
+    least = Math.min(least, mapped)
+    most = Math.max(most, mapped)
   }
-  return [mapBound(from, to, map), mapBound(to, from, map)]
+  return most - least === to - from ? [least, most] : null
 }
+
+/** A total goes on counting all its lines when the last of them is now the first. */
+const mapBounds = (from: number, to: number, map: IndexMap): readonly [number | undefined, number | undefined] =>
+  (map.isMove && movedTogether(from, to, map)) || [mapBound(from, to, map), mapBound(to, from, map)]
 
 function mapReference(node: RefNode | RangeNode, rows: IndexMap, columns: IndexMap): RefNode | RangeNode | undefined {
   if (node.kind === 'ref') {

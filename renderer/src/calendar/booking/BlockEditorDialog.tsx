@@ -10,6 +10,7 @@ import { useBegunEdits } from '../../lib/kit/begunEdits.ts'
 import { Switch } from '../../lib/kit/Check.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
+import { selectKept } from '../../lib/kit/keptWords.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { listOpenDesks } from '../../lib/services/deskNodes.ts'
@@ -107,6 +108,8 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
   const { edits: words, set: keepWords, forget } = useBegunEdits(nameOf(request), () => wordsOf(start), 'agenda')
   const [form, setForm] = useState((): Form => ({ ...start, ...words }))
   useEffect(() => keepWords(wordsOf(form)), [keepWords, form])
+  // Of another booking that was begun and left.
+  const [isTitleKept] = useState(!request.block && form.title !== start.title)
   const finish = () => {
     forget()
     onClose()
@@ -199,6 +202,7 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
       <form id={formId} className={styles.form} onSubmit={onSubmit}>
         {proposal && <Countdown proposal={proposal} onTime={submit} />}
         <TextField
+          ref={isTitleKept ? selectKept : undefined}
           label="Title"
           value={form.title}
           placeholder={defaultTitle}

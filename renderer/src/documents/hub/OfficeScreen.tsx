@@ -14,11 +14,10 @@ export default function OfficeScreen({ app = 'home', doc }: { app?: string; doc?
   const docType = MAKES[app]
   const screen = findSectionEntry('office', app)?.screen
   const leadsOn = !doc && !docType && !!screen && hasScreen(screen)
-  const view = useViewStore((state) => state.view)
   useEffect(() => {
-    // In place of this view, or the way back would lead here and on again. A second press comes while the other screen still loads.
-    if (leadsOn && screen && view.kind === 'office') useViewStore.setState({ view: { kind: screen } as typeof view })
-  }, [leadsOn, screen, view])
+    // In place of this view, or the way back would lead here and on again.
+    if (leadsOn && screen) useViewStore.setState({ view: { kind: screen } as ReturnType<typeof useViewStore.getState>['view'] })
+  }, [leadsOn, screen])
   if (doc) return <DocumentOpen documentId={doc} />
   if (docType) return <DocumentsView kind={docType} app={app} />
   return leadsOn ? null : <OfficeHome />

@@ -32,10 +32,12 @@ test.each([
   [30 * 3600, '1d ago'],
 ])('%d seconds ago reads "%s"', (seconds, text) => expect(editedAgo(0, seconds * 1000)).toBe(text))
 
-test.each(['suite', 'forms', 'reports'] as const)('the application "%s" leads to its own screen', (app) => {
+test.each(['suite', 'forms', 'reports'] as const)('the application "%s" leads to its own screen, pressed once or twice', (app) => {
   defineScreen(app, async () => ({ default: () => null }))
   useViewStore.setState({ view: { kind: 'office', app } })
   render(<OfficeScreen app={app} />)
+  expect(useViewStore.getState().view).toEqual({ kind: app })
+  act(() => useViewStore.getState().goOffice(app))
   expect(useViewStore.getState().view).toEqual({ kind: app })
 })
 

@@ -18,7 +18,7 @@ export function ActivityCard({ variant = 'compact' }: { variant?: 'compact' | 'f
           tone={kind === 'closed' ? 'emerald' : 'stone'}
           label={item.title || 'Untitled task'}
           end={kind === 'closed' ? workItemStateLabel(item.workItemState) : 'new'}
-          onClick={() => useViewStore.getState().goAttention()}
+          onClick={() => useViewStore.getState().goAttention(kind === 'closed' ? 'closed-7d' : undefined)}
         />
       ))}
       {!entries.length && loaded && <Empty>Quiet week so far.</Empty>}

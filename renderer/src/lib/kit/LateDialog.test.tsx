@@ -28,20 +28,21 @@ test('what is typed before an overlay has the focus reaches it whole and in orde
   expect(type('!')).toBe(true)
 })
 
-test('Enter acts on the words before it, and the rest goes where that leads', async () => {
+test('Enter and Tab act on the words before them, and the rest goes where they lead', async () => {
   const done: string[] = []
   document.execCommand = (_, __, text) => Boolean(done.push(`${document.activeElement?.getAttribute('aria-label')}: ${text}`))
   const { unmount } = render(<EarlyKeys />)
-  for (const key of ['n', 'e', 'w', 'Enter', 'h', 'i']) fireEvent.keyDown(document.body, { key })
+  for (const key of ['n', 'e', 'w', 'Enter', 'h', 'i', 'Tab', 'x']) fireEvent.keyDown(document.body, { key })
   unmount()
   const { getByLabelText } = render(
     <div role="dialog">
       <input aria-label="find" onKeyDown={({ key }) => key === 'Enter' && getByLabelText('name').focus()} />
       <input aria-label="name" />
+      <textarea aria-label="notes" />
     </div>,
   )
   getByLabelText('find').focus()
-  await expect.poll(() => done).toEqual(['find: new', 'name: hi'])
+  await expect.poll(() => done).toEqual(['find: new', 'name: hi', 'notes: x'])
 })
 
 test('words typed in a field stay there when the overlay does not take the focus', async () => {

@@ -1,6 +1,7 @@
 // A dialog whose code is loaded when it first opens. What is typed meanwhile belongs into it, not to the screen below.
 import { type ReactNode, Suspense, useLayoutEffect } from 'react'
 import { isEditableTarget } from '../widgetFrame/bodyHelpers.ts'
+import { tabStops } from './tabStops.ts'
 
 const FRAMES = 30
 const ESCAPE = { key: 'Escape', code: 'Escape', bubbles: true, cancelable: true }
@@ -11,12 +12,18 @@ let loading = 0
 async function waitWhile(isLacking: () => boolean): Promise<void> {
   for (let frames = 0; frames < FRAMES && isLacking(); frames = loading ? 0 : frames + 1) await nextFrame()
 }
+/** As the browser does at a Tab that is pressed. */
+function goToNext({ shiftKey }: KeyboardEvent): void {
+  const from = document.activeElement as HTMLElement
+  const stops = tabStops(from.closest('[role="dialog"]') ?? document.body)
+  stops[stops.indexOf(from) + (shiftKey ? -1 : 1)]?.focus()
+}
 const isInOverlay = () => Boolean(document.activeElement?.closest('[data-overlay], [role="dialog"]'))
 
 /** Collects what is typed; `handOver` gives it to the overlay. */
 function collectKeys() {
   const before = document.activeElement
-  /** Letters, and each Enter as it was pressed: with Ctrl it may mean something else. */
+  /** Letters, and each Enter and Tab as it was pressed: with Ctrl it may mean something else. */
   const typed: (string | KeyboardEvent)[] = []
   let isCalledOff = false
   let isReplaying = false
@@ -30,12 +37,13 @@ function collectKeys() {
       // What is typed from here on belongs to the screen again.
       return removeEventListener('keydown', onKey, true)
     }
-    const isEnter = key === 'Enter'
-    if (!isEnter && (ctrlKey || metaKey || altKey || [...key].length !== 1)) return
+    const isModified = ctrlKey || metaKey || altKey
+    const leadsOn = key === 'Enter' || (key === 'Tab' && !isModified)
+    if (!leadsOn && (isModified || [...key].length !== 1)) return
     event.preventDefault()
     event.stopImmediatePropagation()
     // The key that has opened the overlay may still be held.
-    if (!isEnter) typed.push(key)
+    if (!leadsOn) typed.push(key)
     else if (!event.repeat) typed.push(event)
   }
   /** Signs that come by other ways than a plain key: AltGr, an input method, a panel of emoji. */
@@ -48,7 +56,7 @@ function collectKeys() {
   addEventListener('keydown', onKey, true)
   addEventListener('beforeinput', onInput, true)
 
-  /** Up to the next Enter. */
+  /** Up to the next Enter or Tab. */
   function insertWords() {
     const end = typed.findIndex((one) => typeof one !== 'string')
     const words = typed.splice(0, end < 0 ? typed.length : end).join('')
@@ -65,16 +73,17 @@ function collectKeys() {
     if (!isCalledOff && !isInOverlay() && isEditableTarget(document.activeElement)) insertWords()
     while (!isCalledOff && isInOverlay() && typed.length) {
       insertWords()
-      const enter = typed.shift()
-      if (!enter) break
+      const pressed = typed.shift() as KeyboardEvent | undefined
+      if (!pressed) break
       // What was found for the words is chosen only once it is shown. It may open the next overlay, for which the rest is meant.
       await nextFrame()
       const field = document.activeElement
       isReplaying = true
-      const isUnused = field?.dispatchEvent(new KeyboardEvent('keydown', enter as KeyboardEvent))
+      const isUnused = field?.dispatchEvent(new KeyboardEvent('keydown', pressed))
       isReplaying = false
       // The browser does this only for keys that were pressed.
-      if (isUnused && field instanceof HTMLInputElement) field.form?.requestSubmit()
+      if (isUnused && pressed.key === 'Tab') goToNext(pressed)
+      else if (isUnused && field instanceof HTMLInputElement) field.form?.requestSubmit()
       await waitWhile(() => !isCalledOff && typed.length > 0 && (document.activeElement === field || !isInOverlay()))
     }
     removeEventListener('keydown', onKey, true)

@@ -158,7 +158,6 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
       closeSaver(id)
       set(CLOSED)
     }
-    await refreshBoth()
   }
 
   return {
@@ -277,8 +276,13 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
           await refreshBoth()
           if (get().missing === id) await get().open(id)
         },
-        redo: () => trash(id),
+        redo: async () => {
+          await trash(id)
+          await refreshBoth()
+        },
       })
+      // Only now: whoever takes it back as soon as it is gone from the screen means this step.
+      await refreshBoth()
     },
     async restore(id) {
       await bringBack(id)

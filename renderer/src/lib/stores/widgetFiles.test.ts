@@ -72,6 +72,16 @@ test('a file goes with its places on the desks, and one Undo brings all of it ba
   expect(core.argsOf('documents:restore')).toEqual([['a']])
 })
 
+test('as soon as a deleted widget is gone from the screen, Undo means its deletion', async () => {
+  const steps: (string | undefined)[] = []
+  const stop = useWidgetStore.subscribe(({ widgets: shown }) => {
+    if (!shown.some(({ id }) => id === 'a1')) steps.push(useUndoStore.getState().past.at(-1)?.label)
+  })
+  await store().trashMany(['a'])
+  stop()
+  expect(steps[0]).toBe('Delete “a”')
+})
+
 test('Undo brings the widgets back, too, when an earlier state of the desk has brought back the file alone', async () => {
   await store().trashMany(['a'])
   gone = new Set(['a1'])

@@ -185,14 +185,7 @@ export const useWidgetFileStore = createWindowStore<WidgetFileState>((set, get) 
         if (failure) throw failure
         return 0
       }
-      dropAll(trashed.map(({ id }) => id))
-      refreshWidgetPlacements()
-      // Its copies are gone from the screen already, and the step below must be there whatever becomes of this.
-      await reloadOpenDesk().catch((error: unknown) => console.warn('[desk] it was not read again', error))
-      scheduleChangeNotice()
-      const { view, back } = useViewStore.getState()
-      if (view.kind === 'document' && trashed.some(({ id }) => id === view.documentId)) back()
-
+      // Before all else: whoever takes it back as soon as it is gone from the screen means this step, not the one before it.
       const many = trashed.length > 1
       const more = desks.size ? ` and removed from ${desks.size} ${desks.size === 1 ? 'desk' : 'desks'}` : ''
       recordUndoWithToast({
@@ -222,6 +215,12 @@ export const useWidgetFileStore = createWindowStore<WidgetFileState>((set, get) 
           scheduleChangeNotice()
         },
       })
+      dropAll(trashed.map(({ id }) => id))
+      refreshWidgetPlacements()
+      await reloadOpenDesk().catch((error: unknown) => console.warn('[desk] it was not read again', error))
+      scheduleChangeNotice()
+      const { view, back } = useViewStore.getState()
+      if (view.kind === 'document' && trashed.some(({ id }) => id === view.documentId)) back()
       if (failure) {
         const left = new Set(given).size - trashed.length
         showNotice({

@@ -1,6 +1,8 @@
 // Which screen the window shows, and the way back. Every navigation is one of the "go" actions.
+import { findSectionEntry } from '../catalogue/navSections.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { recordRecentScreen } from './recentScreens.ts'
+import { hasScreen } from './screen.ts'
 import { readStoredView, resolveSegmentView, type View, type ViewKinds } from './views.ts'
 
 const key = 'zv.view.last'
@@ -114,12 +116,20 @@ function restore(): View {
 const same = (a: View, b: View) => JSON.stringify(a) === JSON.stringify(b)
 const tidy = (view: View) => Object.fromEntries(Object.entries(view).filter(([, value]) => value !== undefined && value !== null)) as View
 
+/** By way of another screen, the one that is still shown would begin anew under what is typed in it. */
+function ownScreenOf(view: View): View {
+  if (view.kind !== 'office' || view.doc) return view
+  const screen = findSectionEntry('office', view.app)?.screen
+  return screen && hasScreen(screen) ? ({ kind: screen } as View) : view
+}
+
 export const useViewStore = createWindowStore<ViewState>((set, get) => {
   const go = (wanted: View) => {
-    const view = tidy(wanted)
-    performance.mark('view:go', { detail: view.kind })
-    tellVisitors(view)
-    keep(view)
+    const place = tidy(wanted)
+    performance.mark('view:go', { detail: place.kind })
+    tellVisitors(place)
+    keep(place)
+    const view = ownScreenOf(place)
     const { view: old, past } = get()
     if (same(view, old)) set({ view })
     else set({ view, past: [...past, old].slice(-limit), future: [] })

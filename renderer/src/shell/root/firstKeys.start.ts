@@ -1,16 +1,23 @@
 // Some screens open with the keyboard in their field. Who goes there by keys writes on at once, while the screen is still loading.
 import { findSectionEntry } from '../../lib/catalogue/navSections.ts'
 import { typeIntoScreen } from '../../lib/earlyKeys.ts'
-import { onVisit, useViewStore } from '../../lib/view/viewStore.ts'
+import { useDocumentsStore } from '../../lib/stores/documents.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { Segment, View, ViewKind } from '../../lib/view/views.ts'
 
 const WRITTEN_IN: ReadonlySet<ViewKind> = new Set(['search', 'vault', 'browser', 'assemble'])
 
-const pageOf = (view: View): ViewKind => ('app' in view && findSectionEntry(view.kind as Segment, view.app)?.screen) || view.kind
+/** Each text is a place of its own: what is typed on the way from one to the next belongs into that. */
+function writtenPlaceOf(view: View): string | undefined {
+  const id = view.kind === 'document' ? view.documentId : view.kind === 'office' && view.doc
+  if (id) return useDocumentsStore.getState().list.find((one) => one.id === id && one.docType === 'doc')?.id
+  const page = ('app' in view && findSectionEntry(view.kind as Segment, view.app)?.screen) || view.kind
+  return WRITTEN_IN.has(page) ? page : undefined
+}
 
 export function keepFirstKeys() {
-  onVisit((view) => {
-    const page = pageOf(view)
-    if (WRITTEN_IN.has(page) && page !== pageOf(useViewStore.getState().view)) void typeIntoScreen()
+  useViewStore.subscribe(({ view }, { view: before }) => {
+    const place = writtenPlaceOf(view)
+    if (place && place !== writtenPlaceOf(before)) void typeIntoScreen()
   })
 }

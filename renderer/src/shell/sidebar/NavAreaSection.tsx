@@ -36,6 +36,7 @@ export function NavAreaSection({ label, icon, onActivate, open, onToggle, childr
         <button
           type="button"
           className={styles.name}
+          onMouseDown={onActivate ? undefined : keepFocus}
           onClick={activate}
           {...(onActivate ? {} : { 'aria-expanded': open, 'aria-controls': body })}
         >

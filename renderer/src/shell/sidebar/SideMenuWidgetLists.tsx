@@ -6,6 +6,7 @@ import { api } from '../../lib/api/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { keepFocus } from '../../lib/kit/keepFocus.ts'
 import { LateDialog } from '../../lib/kit/LateDialog.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
@@ -62,6 +63,7 @@ export function SideMenuWidgetLists() {
         className={styles.turn}
         aria-expanded={expanded}
         data-tip={`${expanded ? 'Collapse' : 'Expand'} Other work widgets`}
+        onMouseDown={keepFocus}
         onClick={turn}
       >
         Other work widgets

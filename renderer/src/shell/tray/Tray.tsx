@@ -77,6 +77,7 @@ function Others({ entries }: { entries: readonly OpenTrayEntry[] }) {
         className={join(styles.go, styles.others)}
         aria-label={`+${entries.length} more open items`}
         aria-expanded={isOpen}
+        onMouseDown={keepFocus}
         onClick={() => setOpen(!isOpen)}
       >
         +{entries.length}
@@ -202,6 +203,8 @@ function Tab({ entry, active }: { entry: OpenTrayEntry; active: boolean }) {
         aria-current={active ? 'page' : undefined}
         aria-label={short === label ? undefined : `${short} (${label})${pinned ? ', pinned' : ''}`}
         data-tip={tip}
+        // Of the desk one is on. A document could not be dragged any more.
+        onMouseDown={active && !payload ? keepFocus : undefined}
         draggable={Boolean(payload)}
         onDragStart={(event) => payload && writeDocumentDrag(event.dataTransfer, payload)}
         onClick={() => useViewStore.getState().go(view)}

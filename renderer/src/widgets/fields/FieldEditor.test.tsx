@@ -286,7 +286,7 @@ test('a field that was named before its type was chosen keeps the name', async (
 
 test('an option that was typed is there although nobody pressed “Add”', async () => {
   const onChange = vi.fn()
-  render(<OptionListEditor options={[]} onChange={onChange} />)
+  render(<OptionListEditor id="f1" options={[]} onChange={onChange} />)
   const field = screen.getByLabelText('New option')
   await userEvent.type(field, 'Pl')
   // Another window comes to the front: the word goes on afterwards.

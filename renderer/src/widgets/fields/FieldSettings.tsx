@@ -8,16 +8,16 @@ import { OptionListEditor } from './options.tsx'
 import { RelationConfigEditor } from './relations.tsx'
 
 export interface FieldSettingsProps {
-  def: Pick<TableColumn, 'type' | 'config'>
+  def: Pick<TableColumn, 'id' | 'type' | 'config'>
   excludeTableId?: string
   onChange: (config: ColumnConfig) => void
 }
 
-export function FieldSettings({ def: { type, config = {} }, excludeTableId, onChange }: FieldSettingsProps) {
+export function FieldSettings({ def: { id, type, config = {} }, excludeTableId, onChange }: FieldSettingsProps) {
   switch (type) {
     case 'single-select':
     case 'multi-select':
-      return <OptionListEditor options={config.options ?? []} onChange={(options) => onChange({ ...config, options })} />
+      return <OptionListEditor id={id} options={config.options ?? []} onChange={(options) => onChange({ ...config, options })} />
     case 'button':
       return <ButtonSetupEditor config={config} onChange={onChange} />
     case 'relation':

@@ -1,10 +1,12 @@
 // The options of select fields: how they look, and the one editor for their list.
-import { type CSSProperties, useState } from 'react'
+import { type CSSProperties, useContext } from 'react'
 import type { SelectOption } from '../../../../shared/records/table.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { useKeptWords } from '../../lib/kit/keptWords.ts'
 import { SectionLabel } from '../../lib/kit/SectionLabel.tsx'
+import { FieldOwnerContext } from './fieldProps.ts'
 import styles from './fields.module.css'
 
 export const FIELD_OPTION_COLOURS = ['#ef4444', '#f97316', '#eab308', '#22c55e', '#06b6d4', '#3b82f6', '#a855f7', '#ec4899'] as const
@@ -47,12 +49,14 @@ export const RemoveButton = ({ label, onClick }: { label: string; onClick: () =>
 )
 
 export interface OptionListEditorProps {
+  /** Of the column or field whose options they are. */
+  id: string
   options: readonly SelectOption[]
   onChange: (options: SelectOption[]) => void
 }
 
-export function OptionListEditor({ options, onChange }: OptionListEditorProps) {
-  const [label, setLabel] = useState('')
+export function OptionListEditor({ id, options, onChange }: OptionListEditorProps) {
+  const [label, setLabel] = useKeptWords(`option ${useContext(FieldOwnerContext)} ${id}`, '')
   const add = () => {
     const wanted = label.trim()
     if (!wanted) return

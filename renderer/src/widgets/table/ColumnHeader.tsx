@@ -150,7 +150,7 @@ function ColumnPanel({ col, tableId, isLast, anchor, onClose, onRename, onRemove
         options={FIELD_TYPE_CHOICES.map(({ type, label: name, icon }) => ({ value: type, label: name, icon }))}
       />
       <FieldSettings
-        def={{ type: col.type, config }}
+        def={{ id: col.id, type: col.type, config }}
         excludeTableId={tableId}
         onChange={(next) => {
           pending.current.config = next

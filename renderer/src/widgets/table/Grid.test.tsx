@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
@@ -28,8 +28,9 @@ const table = {
 } as unknown as Table
 const costs = [{ id: 'r1', tableId: 't', cells: { cost: 5, bill: [] } }] as unknown as TableRow[]
 
+beforeEach(() => void answerCalls())
+
 function show(rows = costs, shown = table, commitCell = vi.fn(), config: TableViewConfig = {}) {
-  answerCalls()
   const write = vi.fn(async (_edit: TableEdit, _label: string): Promise<TableRow[]> => [])
   const actions = { commitCell, readCell: vi.fn(), deleteRow: vi.fn() }
   const arranged = { rows, groups: null }
@@ -101,13 +102,13 @@ test('a name typed into a column of links finds its record, also where nothing i
   const people = { ...table, id: 'guests', schema: { columns: [{ id: 'name', type: 'text-short', label: 'Name', config: {} }] } } as Table
   const who = { id: 'who', type: 'relation', label: 'Who', config: { tableId: 'guests' } }
   const commitCell = vi.fn()
-  show([{ ...costs[0], cells: {} } as unknown as TableRow], { ...table, schema: { columns: [who] } } as unknown as Table, commitCell)
   const listRows = vi.fn(() => [{ id: 'ada', tableId: 'guests', cells: { name: 'Ada' } }] as unknown as TableRow[])
   answerCalls({ tables: { get: () => people, listRows } })
-  act(() => screen.getByRole('grid').focus())
-  await userEvent.keyboard('{ArrowDown}')
+  show([{ ...costs[0], cells: {} } as unknown as TableRow], { ...table, schema: { columns: [who] } } as unknown as Table, commitCell)
+  // The name follows the press at once: by then the records are there.
   await vi.waitFor(() => expect(useTableStore.getState().rows.guests).toBeTruthy())
-  await userEvent.keyboard('Ada{Tab}')
+  act(() => screen.getByRole('grid').focus())
+  await userEvent.keyboard('{ArrowDown}Ada{Tab}')
   expect(commitCell.mock.calls).toEqual([['r1', 'who', ['ada']]])
 })
 
