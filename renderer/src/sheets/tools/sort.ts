@@ -1,6 +1,12 @@
 // Sorts a table by one of its columns. Headings, totals and whatever stands beside the table keep their places.
 import type { Sheet } from '../../../../shared/sheets/body.ts'
-import { moveSortedFormula, rangesOfRows, readAllSorted, readsManyRows } from '../../../../shared/sheets/language/rewrite.ts'
+import {
+  moveSortedFormula,
+  rangesOfRows,
+  readAllSorted,
+  readsManyRows,
+  shiftFormulaRefs,
+} from '../../../../shared/sheets/language/rewrite.ts'
 import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import { arrangeSheet, rearrangement } from '../../../../shared/sheets/structure.ts'
 import { readDay, readTime } from '../../../../shared/sheets/values.ts'
@@ -59,8 +65,12 @@ function groupsOf(sheet: Sheet, records: Selection): Selection[] {
       break
     }
   if (isOverAll || groups.length > 1) return groups
-  const columns = Array.from({ length: c1 - c0 + 1 }, (_, index) => c0 + index)
-  const hasTotal = r1 >= r0 + 2 && columns.some((c) => ranges(r1, c).length && !isRunning(r1, c))
+  // Behind a gap it stands below what it adds up; a summary beside the table does not.
+  const isTotal = (c: number) =>
+    c >= c0 && c <= c1
+      ? ranges(r1, c).length > 0 && !isRunning(r1, c)
+      : rangesOfRows(textAt(r1, c), c).some(([first, last]) => first <= r0 && last === r1 - 1)
+  const hasTotal = r1 >= r0 + 2 && sheet.columns.some((_, c) => isTotal(c))
   return [{ ...records, r1: hasTotal ? r1 - 1 : r1 }]
 }
 
@@ -90,9 +100,12 @@ function groupsToSort(sheet: Sheet, { column, selection }: SortOrder, shown: Sho
   const block = dataRegion(sheet, { r0: at, c0: column, r1: at, c1: column }, shown)
   const table = r0 === r1 || isWhole ? block : { ...block, r0, r1 }
   const frozen = sheet.freeze?.rows ?? 0
-  const below = { ...table, r0: table.r0 + 1 }
-  const hasTitle = isTitle(sheet, table.r0, table) && hasHeadings(sheet, below, shown)
-  const headings = hasTitle ? 2 : hasHeadings(sheet, table, shown) ? 1 : 0
+  // All cells of a row go along, so that names behind a gap tell headings as well.
+  const areHeadings = (r0: number) =>
+    hasHeadings(sheet, { ...table, r0 }, shown) ||
+    hasHeadings(sheet, { r0, c0: 0, r1: sheet.rows.length - 1, c1: sheet.columns.length - 1 }, shown)
+  const hasTitle = isTitle(sheet, table.r0, table) && areHeadings(table.r0 + 1)
+  const headings = hasTitle ? 2 : areHeadings(table.r0) ? 1 : 0
   return groupsOf(sheet, { ...table, r0: table.r0 < frozen ? frozen : table.r0 + headings })
 }
 
@@ -168,10 +181,17 @@ function sortGroup(sheet: Sheet, table: Selection, by: SortOrder, shown: Shown):
     ...arrangeSheet(withWholeTotals(sheet, table), 'row', rearrangement(places)),
     ...Object.fromEntries(Object.entries(kept).filter(([, value]) => value)),
   }
+  /** A balance begins with what stands above the records, and goes on alike: "=D2+C3", "=D3+C4". */
+  const goesOn = (first: string, c: number) => shiftFormulaRefs(first, 2, 0) === shiftFormulaRefs(sheet.rows[table.r0 + 1]?.[c] ?? '', 1, 0)
   const rows = moved.rows.map((row, index) => {
-    const distance = index - (places[index] ?? index)
+    const old = places[index] ?? index
+    const distance = index - old
     const hasFormula = distance !== 0 && row.some((text) => text.trimStart().startsWith('='))
-    return hasFormula ? row.map((text) => (text.trimStart().startsWith('=') ? moveSortedFormula(text, distance, table) : text)) : row
+    if (!hasFormula) return row
+    return row.map((text, c) => {
+      if (!text.trimStart().startsWith('=')) return text
+      return old === table.r0 && goesOn(text, c) ? shiftFormulaRefs(text, distance, 0) : moveSortedFormula(text, distance, table)
+    })
   })
   return keepColumns({ ...moved, rows }, sheet, columnsThatStay(sheet, table))
 }

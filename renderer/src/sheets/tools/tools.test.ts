@@ -212,6 +212,24 @@ test.each([
     ['Offer||', 'Item|Hours|Price', 'a|1|=B3*9', 'b|2|=B4*9', 'Net||=SUM(C3:C4)', 'Tax|19%|=C5*B5', 'Sum||=C5+C6'],
   ],
   [
+    'a balance that begins above the records',
+    ['Day|Paid|Left', 'c|1|=C1+B2', 'a|2|=C2+B3', 'b|3|=C3+B4'],
+    '1 0',
+    ['Day|Paid|Left', 'a|2|=C1+B2', 'b|3|=C2+B3', 'c|1|=C3+B4'],
+  ],
+  [
+    'a total that adds up only what is behind a gap',
+    ['Name|Paid||Days', 'b|1||2', 'a|2||3', 'Total|||=SUM(D2:D3)'],
+    '1 0',
+    ['Name|Paid||Days', 'a|2||3', 'b|1||2', 'Total|||=SUM(D2:D3)'],
+  ],
+  [
+    'a column behind a gap, with the shares of each record before it',
+    ['Name|Paid|Share||Days', 'a|1|=B2/SUM(B$2:B$4)||9', 'b|2|=B3/SUM(B$2:B$4)||8', 'c|3|=B4/SUM(B$2:B$4)||7'],
+    '1 4',
+    ['Name|Paid|Share||Days', 'c|3|=B2/SUM(B$2:B$4)||7', 'b|2|=B3/SUM(B$2:B$4)||8', 'a|1|=B4/SUM(B$2:B$4)||9'],
+  ],
+  [
     'a title with a rate far beside it',
     ['Offer|||19%', 'Item|Price||', 'b|2||', 'a|1||'],
     '2 0',
@@ -251,7 +269,8 @@ test.each([
 ])('sorting: %s', (_, rows, selection, after) => {
   const before = sheet(rows)
   const calculator = new Calculator({ sheets: [before] })
-  const sorted = sortSheet(before, { ...ascending, selection: area(selection) }, (r, c) => calculator.text(0, r, c))
+  const chosen = area(selection)
+  const sorted = sortSheet(before, { ...ascending, column: chosen.c0, selection: chosen }, (r, c) => calculator.text(0, r, c))
   expect('sheet' in sorted && written(sorted.sheet)).toEqual(after)
 })
 

@@ -84,7 +84,7 @@ test('"Enter" before its field is there runs what was typed, and later keys are 
   render(<CommandPalette onOpenBodyDouble={null} onOpenSmartStack={null} canSmartStack={false} />)
   removeEventListener('keydown', hear)
   expect(useCommandPalette.getState().open).toBe(false)
-  expect([useViewStore.getState().view, heard]).toMatchObject([{ kind: 'office', app: 'vault' }, ['x']])
+  expect([useViewStore.getState().view, heard]).toMatchObject([{ kind: 'vault' }, ['x']])
 })
 
 test.each<[KeyboardEventInit, boolean]>([

@@ -219,6 +219,7 @@ export function RailWidgetButtons() {
         icon={more ? 'expand_less' : 'more_horiz'}
         label={more ? 'Hide other work widgets' : 'Other work widgets'}
         aria-expanded={more}
+        onMouseDown={keepFocus}
         onClick={() => setMore(!more)}
       />
       {more && other.map(button('other'))}

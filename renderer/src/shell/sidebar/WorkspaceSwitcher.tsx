@@ -2,6 +2,7 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { keepFocus } from '../../lib/kit/keepFocus.ts'
 import { MenuLine, MenuRow, MenuSurface, MenuTitle } from '../../lib/kit/Menu.tsx'
 import { moveFocus } from '../../lib/kit/moveFocus.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
@@ -35,6 +36,7 @@ export function WorkspaceSwitcher({ rail = false }: { rail?: boolean }) {
         aria-expanded={open}
         aria-label={tip}
         data-tip={open ? undefined : tip}
+        onMouseDown={keepFocus}
         onClick={() => setOpen(!open)}
       >
         <span className={styles.mark}>
