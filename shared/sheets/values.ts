@@ -145,7 +145,7 @@ export function isOrdered(operator: Comparison, sign: number): boolean {
 
 export function compareValues(operator: Comparison, a: Value, b: Value): boolean {
   const isSize = operator !== '=' && operator !== '<>'
-  // A blank cell is not 0, but it is no debt either.
+  // An empty text is not 0, but it is no debt either.
   if (isSize && ((a === '' && typeof b === 'number') || (b === '' && typeof a === 'number')))
     return isOrdered(operator, compareNumbers(toNumber(a), toNumber(b)))
   return isOrdered(operator, order(a, b))

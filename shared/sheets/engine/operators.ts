@@ -115,7 +115,14 @@ export class InfixOperand extends Operand {
   }
   value(run: Run): Value {
     const a = this.#left.value(run)
-    return this.#result(run, a, this.#right.value(run))
+    const b = this.#right.value(run)
+    if (a === '' && typeof b === 'number' && this.#countsBlank(run, this.#left)) return this.#result(run, 0, b)
+    if (b === '' && typeof a === 'number' && this.#countsBlank(run, this.#right)) return this.#result(run, a, 0)
+    return this.#result(run, a, b)
+  }
+  /** "=IF(B2=0, 0, A2/B2)" means an empty B2 too. An empty text is no 0. */
+  #countsBlank(run: Run, operand: Operand): boolean {
+    return (this.#op === '=' || this.#op === '<>') && operand.content(run) === null
   }
   override block(run: Run): Block {
     if (!this.many) return super.block(run)
