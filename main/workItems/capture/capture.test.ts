@@ -231,7 +231,7 @@ describe('a capture is read', () => {
     )
     expect(dues.map(({ dueAt }) => parseDueValue(dueAt)?.allDay)).toEqual([false, true, false])
     expect((await classifyCapture('train tomorrow from 10 to 12', THURSDAY)).title).toBe('Train from 10 to 12')
-    expect((await classifyCapture('lunch money friday 12.50', THURSDAY)).title).toBe('Lunch money 12.50')
+    expect((await classifyCapture('lunch money friday 12.50', THURSDAY)).title).toBe('Lunch money Friday 12.50')
   })
 
   test('several things in one breath become several, in order', async () => {
