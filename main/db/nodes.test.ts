@@ -66,7 +66,9 @@ test('done is stamped once, told once, and taken back with the status', async ()
 test('moving keeps the order and refuses circles and work items', () => {
   for (const id of ['a', 'b', 'c']) make(id, 'folder')
   make('inner', 'folder', 'a')
-  run("INSERT INTO nodes (id, parent_id, kind, created_at, updated_at) VALUES ('item', 'inner', 'work_item', 1, 1)")
+  run(
+    "INSERT INTO nodes (id, parent_id, kind, created_at, updated_at) VALUES ('item', 'inner', 'work_item', 1, 1), ('due', NULL, 'work_item', 1, 1)",
+  )
   moveNode('c', null, 'a')
   expect(childrenOf(null)).toEqual(['c', 'a', 'b'])
   moveNode('b', 'a', 'inner')
@@ -78,7 +80,9 @@ test('moving keeps the order and refuses circles and work items', () => {
   expect(() => trashNode('item')).toThrow('dismissed or reclassified')
   expect(() => updateNode('item', { status: 'done' })).toThrow('work_item_state')
   expect(listNodes()).toEqual(before)
-  expect(moveNode('item', null, null)?.parentId).toBeNull()
+  // Focus has its own order: a task that gets another desk neither comes first there nor puts the others in a row.
+  expect(moveNode('item', null, null)).toMatchObject({ parentId: null, sortOrder: 0 })
+  expect(updateNode('due', { parentId: 'a' })).toMatchObject({ parentId: 'a', sortOrder: 0 })
 })
 
 test('a desk moved to an organisation takes its widgets, tables, rows and documents along', () => {

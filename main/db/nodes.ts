@@ -144,7 +144,7 @@ export function updateNode(id: string, patch: NodePatch, began?: string): Node |
       const parentId = patch.parentId || null
       if (!mayMove(id, parentId)) return null
       columns.parent_id = parentId
-      columns.sort_order ??= nextSortOrder(parentId)
+      if (before.kind !== 'work_item') columns.sort_order ??= nextSortOrder(parentId)
     }
     if (Object.keys(columns).length) updateColumns('nodes', id, { ...columns, updated_at: Date.now() })
     return getNode(id)
@@ -159,16 +159,17 @@ function mayMove(id: string, parentId: string | null): boolean {
   return !listSubtree(id).includes(parentId)
 }
 
-/** Places the node before the given sibling, or last. Null as in `updateNode`. */
+/** Places the node before the given sibling, or last; a work item keeps its place in Focus. Null as in `updateNode`. */
 export function moveNode(id: string, parentId: string | null, beforeId: string | null): Node | null {
   return inTransaction(() => {
     const node = getNode(id)
     if (!node || !mayMove(id, parentId || null)) return null
     updateColumns('nodes', id, { parent_id: parentId || null, updated_at: Date.now() })
-    // Work items have an order of their own: at the top level they would otherwise renumber every room and desk.
+    // Only a drag in Focus gives work items an order: numbered here, they would stand before all that is due.
+    if (node.kind === 'work_item') return getNode(id)
     const siblings = sql<[string | null, string, string], { id: string; sortOrder: number }>(
       `SELECT id, sort_order AS sortOrder FROM nodes WHERE parent_id IS ? AND org_id = ? AND id != ?
-       AND (kind = 'work_item') = ${Number(node.kind === 'work_item')} ORDER BY sort_order, created_at`,
+       AND kind != 'work_item' ORDER BY sort_order, created_at`,
     ).all(parentId || null, node.orgId, id)
     const at = siblings.findIndex((sibling) => sibling.id === beforeId)
     siblings.splice(at < 0 ? siblings.length : at, 0, { id, sortOrder: -1 })

@@ -9,8 +9,8 @@ const SKIPPED = new Set(
   ).split(' '),
 )
 
-/** What stands elsewhere is named by its id, which nobody reads. */
-export const BARE_ID = /^\s*[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}\s*$/i
+/** What stands elsewhere is named by its id or, as pictures are, by its address, which nobody reads. */
+export const BARE_ID = /^\s*(?:zv-file:\/\/)?[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}\s*$/i
 
 /** Text that is no JSON comes back as it is. */
 export function extractSearchText(text: string): string {

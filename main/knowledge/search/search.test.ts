@@ -69,6 +69,7 @@ test.each([
   ['{not json', '{not json'],
   ['{"title":"Fees","type":"bar","xColumnId":"imp-1-2zbvm","series":[{"columnId":"c","agg":"sum"}]}', 'Fees'],
   ['bbff0fcb-1139-4a5e-9d3c-0a1b2c3d4e5f', ''],
+  ['zv-file://bbff0fcb-1139-4a5e-9d3c-0a1b2c3d4e5f', ''],
   ['{"fileIds":["bbff0fcb-1139-4a5e-9d3c-0a1b2c3d4e5f"],"caption":"Kilns"}', 'Kilns'],
   ['{"color":"white","items":[{"id":"a1","title":"Clay"}]}', 'Clay'],
 ])('the words of %s', (raw, words) => expect(contentToText(raw)).toBe(words))

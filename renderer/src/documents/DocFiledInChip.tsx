@@ -65,7 +65,7 @@ export function DocFiledInChip({ documentId, compact, className }: DocFiledInChi
     openMenu(
       button,
       [
-        { label: here ? `File in “${here.name}”` : 'File at the top level', icon: 'check', onClick: () => file(folderId) },
+        { label: here ? `File in “${here.name}”` : 'File at the top level', icon: 'drive_file_move', onClick: () => file(folderId) },
         ...(here ? [{ label: 'Back', icon: 'arrow_back', onClick: () => choose(button, path.at(-2)?.id ?? null) }] : []),
         ...(folders.length ? [{ separator: true } as const] : []),
         ...folders.map(({ id, name }) => ({ label: name, icon: 'folder', onClick: () => choose(button, id) })),

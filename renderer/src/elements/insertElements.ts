@@ -1,4 +1,4 @@
-// Whatever arrives on a slide or page from elsewhere, as elements of its own: in the middle, or around the point where it was dropped.
+// Whatever arrives on a slide or page from elsewhere, as elements of its own: where there is room, or around the point where it was dropped.
 
 import { fitElements } from '../../../shared/design/rescale.ts'
 import type { ClipboardOffer } from '../../../shared/interchange/forms.ts'
@@ -8,12 +8,12 @@ import type { SlideElement } from '../../../shared/slides/types.ts'
 import type { InsertTarget } from '../lib/pastePayload/insertOffer.ts'
 import type { Point } from './canvas/canvasProps.ts'
 import type { ElementHost } from './host.ts'
-import { chosenWhenFree, placed, placePicture } from './place.ts'
+import { chosenWhenFree, placedFree, placePicture } from './place.ts'
 
 export function insertElements(host: ElementHost, elements: readonly SlideElement[], at?: Point, pageId = host.pageId): boolean {
   const bounds = boundsOf(elements)
   if (!bounds) return false
-  const { x, y } = placed(host, bounds, at)
+  const { x, y } = placedFree(host, bounds, at, pageId)
   const made = copyElements(elements, host.elements, { x: x - bounds.x, y: y - bounds.y })
   return host.changeElements((present) => [...present, ...made], {
     pageId,

@@ -39,6 +39,11 @@ export function placed(host: ElementHost, { w, h }: { w: number; h: number }, at
   const within = (value: number, limit: number) => Math.max(0, Math.min(Math.round(value), Math.round(limit)))
   return { x: within(at.x - w / 2, size.w - w), y: within(at.y - h / 2, size.h - h), w, h }
 }
+/** Without a given place, where it covers none of the words, if there is room for all of it. */
+export function placedFree(host: ElementHost, size: { w: number; h: number }, at?: Point, pageId = host.pageId): Box {
+  const free = at || pageId !== host.pageId ? null : freePlace(host.size, host.elements, size)
+  return free && free.h === size.h ? free : placed(host, size, at)
+}
 
 type New<E> = E extends SlideElement ? Omit<E, 'id' | 'z'> : never
 
@@ -119,7 +124,7 @@ export async function placePicture(
     : Math.min(Math.min(720, 0.9 * host.size.w) / width, Math.min(480, 0.9 * host.size.h) / height, 1)
   const size = { w: Math.max(80, Math.round(width * scale)), h: Math.max(60, Math.round(height * scale)) }
   const middle = held && { x: held.box.x + held.box.w / 2, y: held.box.y + held.box.h / 2 }
-  const box = placed(host, size, at ?? middle ?? undefined)
+  const box = placedFree(host, size, at ?? middle ?? undefined, pageId)
   const picture: New<SlideElement> = {
     type: 'image',
     // Without a place in the file store the picture travels inside the deck.
@@ -160,10 +165,7 @@ export const insertTable = (host: ElementHost, cells?: string[][], at?: Point): 
   const width = Math.max(1, ...given.map((row) => row.length))
   const rows = given.map((row) => Array.from({ length: width }, (_, at) => row[at] ?? ''))
   const size = { w: Math.min(1120, host.room.w, Math.max(400, width * 200)), h: Math.min(560, host.room.h, rows.length * 48) }
-  // Its rows need their height.
-  const free = at ? null : freePlace(host.size, host.elements, size)
-  const box = free && free.h === size.h ? free : placed(host, size, at)
-  addElement(host, { type: 'table', ...box, cells: rows, headerRow: true, fontSize: 20 })
+  addElement(host, { type: 'table', ...placedFree(host, size, at), cells: rows, headerRow: true, fontSize: 20 })
   host.focus()
 }
 
@@ -178,7 +180,7 @@ export const insertChart = (host: ElementHost): void => {
 export async function placeWidget(host: ElementHost, widgetId: string, at?: Point): Promise<void> {
   const pageId = host.pageId
   const size = await fitEmbedSize(widgetId, { w: 480, h: 320, maxH: 560 })
-  addElement(host, { type: 'widget', widgetId, ...placed(host, size, at) }, pageId)
+  addElement(host, { type: 'widget', widgetId, ...placedFree(host, size, at, pageId) }, pageId)
 }
 
 export function addCopies(host: ElementHost, source: readonly SlideElement[]): boolean {

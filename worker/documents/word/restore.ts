@@ -40,10 +40,11 @@ function notesIn(nodes: readonly Node[]): ReadonlyMap<string, string> {
 const lookOfSpan = (node: Element, looks: readonly Look[]): Look | undefined =>
   node.name === 'span' ? looks.find((_, index) => lookName(index) === node.attribs.class) : undefined
 
-/** Without what is only still there until somebody agrees that it goes, as contents and links name a heading. */
+/** As contents and links name a heading: without its footnotes, and what is only still there until somebody agrees that it goes. */
 function nameOf(heading: Element, looks: readonly Look[]): string {
   const remaining = (node: Node): string => {
     if (!isElement(node)) return textOf(node)
+    if (node.name === 'sup' && /^#(?:foot|end)note-/.test(elementsOf(node)[0]?.attribs.href ?? '')) return ''
     return lookOfSpan(node, looks)?.change?.kind === 'del' ? '' : childrenOf(node).map(remaining).join('')
   }
   return replaceMarks(remaining(heading), () => '').trim()

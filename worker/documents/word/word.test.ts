@@ -349,6 +349,8 @@ test('contents are a field of Word with a page for each heading, and contents ag
   // Words that were struck, and still wait for somebody to agree, are no part of a heading's name.
   const struck = html.replace('B</h1>', 'B<del class="tc-delete" data-author="Ann" data-ts="1"> and more</del></h1>')
   expect(await there(struck)).toContain(`data-items="${kept}"`)
+  const noted = html.replace('B</h1>', 'B<sup data-footnote="A note"></sup></h1>')
+  expect(await there(noted)).toContain(`data-items="${kept}"`)
 })
 
 test('a diagram of Word is the picture that its file holds, else a list in the order of reading', async () => {

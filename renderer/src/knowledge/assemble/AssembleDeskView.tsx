@@ -1,6 +1,7 @@
 // Gathers widgets that stand on other desks and opens a new desk that holds them all.
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { contentToPlainText } from '../../../../shared/contentText/plainText.ts'
+import { BARE_ID, extractSearchText } from '../../../../shared/contentText/searchText.ts'
 import { counted } from '../../../../shared/counted.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { api } from '../../lib/api/index.ts'
@@ -26,6 +27,8 @@ import { isSameWidget, useFoundWidgets } from './useFoundWidgets.ts'
 const PAUSE_MS = 220
 const PREVIEW = 120
 const items = (count: number) => counted(count, 'item')
+/** Its words; what it stores beside them says nothing. */
+const previewOf = (content: string) => (BARE_ID.test(content) ? '' : contentToPlainText(extractSearchText(content)).slice(0, PREVIEW))
 
 interface RowProps {
   kind: string | null | undefined
@@ -169,7 +172,7 @@ export default function AssembleDeskView() {
                 kind={widget.kind}
                 title={widgetDisplayTitle(widget)}
                 desk={deskNames([widget.taskId])}
-                snippet={contentToPlainText(widget.content).slice(0, PREVIEW)}
+                snippet={previewOf(widget.content)}
                 checked={has(collected, widget)}
                 onPick={() => void pick(widget)}
               />

@@ -3,6 +3,7 @@ import { contentToPlainText } from '../../../../shared/contentText/plainText.ts'
 import { markdownGist } from '../../../../shared/markdown/markdownWords.ts'
 import { parseJson } from '../../../../shared/records/common.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { FILE_KINDS } from '../../../../shared/widgetContent/names.ts'
 
 export interface TemplateRow {
   widget: Widget
@@ -32,6 +33,8 @@ const LONGEST_READ = 2000
 /** Words or an address, as far as its name does not say them. What a widget stores for itself tells the user nothing. */
 export function previewOf({ kind, title, content }: Widget): string {
   if (kind === 'webview') return content
+  // The stored file itself, or where it is kept.
+  if (FILE_KINDS.has(kind) && !/^https?:/i.test(content)) return ''
   if (/^[\da-f-]{32,}$/i.test(content.trim()) || typeof (parseJson(content) ?? '') === 'object') return ''
   // Read anew at every letter of the template's name.
   const text = markdownGist(contentToPlainText(content).slice(0, LONGEST_READ)).replace(/\s+/g, ' ').trim()

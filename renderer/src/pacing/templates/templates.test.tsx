@@ -41,4 +41,5 @@ test.each([
   [{ kind: 'page', content: '<p>Come on <b>Saturday</b></p>' }, 'Come on Saturday'],
   [{ content: '{"state":"idle"}' }, ''],
   [{ kind: 'doc', content: '7649b661-9aca-48ec-a819-0898850b6ad8' }, ''],
+  [{ kind: 'image', content: 'zv-file://7649b661-9aca-48ec-a819-0898850b6ad8' }, ''],
 ])('%j is told as "%s"', (more, text) => expect(previewOf(widget('a', more))).toBe(text))

@@ -48,7 +48,8 @@ export function SheetCommand({ id, context, showLabel }: { id: string; context: 
   useSheet(() => commandState(command))
   if (!command) return null
   const tip = command.barLabel ?? command.label
-  const label = showLabel ? `${command.shortLabel ?? command.label} — ${tip}` : tip
+  const shown = command.shortLabel ?? command.label
+  const label = showLabel && !tip.startsWith(shown) ? `${shown} — ${tip}` : tip
   return <CommandButton command={command} label={label} testid={`sheet-bar-${id}`} showLabel={showLabel} />
 }
 

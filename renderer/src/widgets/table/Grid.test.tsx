@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Table, TableRow } from '../../../../shared/records/table.ts'
@@ -13,6 +13,7 @@ import { arrangeRows } from './filters/groups.ts'
 import { Grid } from './Grid.tsx'
 import TableWidget from './TableWidget.tsx'
 import type { TableViewConfig } from './types.ts'
+import { useGridSelection } from './useGridSelection.ts'
 
 afterEach(cleanup)
 
@@ -557,4 +558,15 @@ test('rows in groups do not move under the press that ends the writing', async (
   fireEvent.pointerUp(button)
   await later()
   expect(shown()).toEqual(['Clara', 'Zoe'])
+})
+
+test('rows that a filter hid come back between the chosen ones without being chosen, and one above moves them', () => {
+  const rows = (...ids: string[]) => ({ rows: ids.map((id) => ({ id })) })
+  const columns = [{ id: 'name' }]
+  const { result, rerender } = renderHook((shown) => useGridSelection(shown.rows, columns), { initialProps: rows('first', 'last') })
+  act(() => result.current.select({ r: 0, c: 0 }, { r: 1, c: 0 }))
+  rerender(rows('above', 'first', 'last'))
+  expect(result.current.range).toEqual({ r0: 1, c0: 0, r1: 2, c1: 0 })
+  rerender(rows('above', 'first', 'hidden', 'last'))
+  expect(result.current.range).toEqual({ r0: 1, c0: 0, r1: 1, c1: 0 })
 })

@@ -25,6 +25,15 @@ function placeOf(at: number, before: Parts, now: Parts): number {
   return place < 0 ? at : place
 }
 
+/** Whether a range still holds no row but those that it held. Those that were only about to come are no others. */
+function isSameChoice([from, to]: readonly [Cell, Cell], [start, end]: readonly [Cell, Cell], before: Parts, now: Parts): boolean {
+  const { r0, r1 } = rangeOf(from, to)
+  if (r0 === r1 || r1 >= before.length) return true
+  const were = new Set(before.slice(r0, r1 + 1).map(({ id }) => id))
+  const range = rangeOf(start, end)
+  return now.slice(range.r0, range.r1 + 1).every(({ id }) => were.has(id))
+}
+
 export function useGridSelection(rows: Parts, columns: Parts) {
   const [rowCount, columnCount] = [rows.length, columns.length]
   const [chosen, setSelection] = useState<Selection | null>(null)
@@ -43,7 +52,10 @@ export function useGridSelection(rows: Parts, columns: Parts) {
     const isGone = !!next && (isOther(seen.rows[editing.r], rows[next.r]) || isOther(seen.columns[editing.c], columns[next.c]))
     if (chosen) {
       const begun = chosen.begun === undefined ? {} : { begun: columnNow(chosen.begun) }
-      setSelection(isGone ? null : { ...chosen, ...begun, anchor: follow(chosen.anchor), focus: follow(chosen.focus) })
+      const [anchor, focus] = [follow(chosen.anchor), follow(chosen.focus)]
+      // A filter or a group that brings others between them must not have them emptied as well.
+      const isSame = isSameChoice([chosen.anchor, chosen.focus], [anchor, focus], seen.rows, rows)
+      setSelection(isGone ? null : { ...chosen, ...begun, anchor, focus: isSame ? focus : anchor })
     }
     if (next) setEditing(isGone ? null : next)
   }

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react'
 import type { Widget } from '../../../../../shared/records/widget.ts'
+import { showOnDesk } from '../../../lib/services/showOnDesk.ts'
 import { useNodeStore } from '../../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 import type { DeskPanel } from '../panels.ts'
@@ -19,7 +20,11 @@ function Health() {
   return deskId && <ContextHealthStrip deskId={deskId} />
 }
 
-const open = (id: string) => useWidgetStore.getState().focusOn(id)
+/** The list lies over the desk as long as it has the keyboard: the next keys are meant for the widget. */
+function open(id: string) {
+  const { activeTaskId } = useNodeStore.getState()
+  if (activeTaskId) showOnDesk(activeTaskId, id)
+}
 const isSameList = (a: readonly Widget[], b: readonly Widget[]) =>
   a.length === b.length &&
   a.every((one, index) => {
