@@ -74,6 +74,9 @@ test('a pasted text runs through columns and pages, and is written on where it s
   await page.getByText(/^Your text runs through \d frames on 2 pages/).waitFor()
   await page.mouse.dblclick(...(await at(250, 330)))
   await page.getByTestId('design-caret').waitFor()
+  // Two presses on its words choose one.
+  await page.mouse.dblclick(...(await at(250, 330)))
+  await page.getByTestId('design-marked').waitFor()
   await page.keyboard.press('End')
   await page.keyboard.type(' It hums.')
   await page.keyboard.press('Enter')

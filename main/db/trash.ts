@@ -6,7 +6,7 @@ import { getActiveOrgId } from './session.ts'
 import type { Database } from './sqliteFile.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
 import { PURGE_WINDOW_MS, trashLimit } from './trashLimit.ts'
-import { detachWorkItemsOf, workItemDetachHook } from './workItemDetach.ts'
+import { detachWorkItemsOf, keepOpenTasks, workItemDetachHook } from './workItemDetach.ts'
 
 export class WorkItemDeleteRefusedError extends Error {
   override name = 'WorkItemDeleteRefusedError'
@@ -100,6 +100,7 @@ export function purgeTrashedNodes(before = trashLimit()): number {
     const db = getDb()
     const ids = sqlValue<[number], string>("SELECT id FROM nodes WHERE trashed_at < ? AND kind != 'work_item'").all(before)
     if (!ids.length) return 0
+    keepOpenTasks(db, ids)
     const revived = detachWorkItemsOf(db, ids, workItemDetachHook(db))
     deleteNodes(db, ids)
     if (revived) console.log(`[purgeTrashedNodes] revived ${revived} work item(s) at purge (detached)`)
@@ -137,7 +138,9 @@ export function deletePermanent(id: string): PermanentDelete {
     const db = getDb()
     if (node.trashedAt !== null) keepLive(listSubtree(id))
     // Work items leave the tree first, so that what is then left below the node is what goes.
-    const revived = detachWorkItemsOf(db, listSubtree(id), workItemDetachHook(db))
+    const below = listSubtree(id)
+    keepOpenTasks(db, below)
+    const revived = detachWorkItemsOf(db, below, workItemDetachHook(db))
     const nodeIds = listSubtree(id)
     const widgetIds = deleteNodes(db, nodeIds)
     const memory = purgeMemoryForSubjects(db, { nodeIds, widgetIds })

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { endOfDueDay, parseDueValue } from '../../shared/workItems/due.ts'
 import type { WorkItemDraft } from '../../shared/workItems/items.ts'
 import { matchesWorkItemFilter } from '../../shared/workItems/lists.ts'
 import { setAutomationDispatcher } from '../db/automation.ts'
@@ -261,6 +262,24 @@ test('an item outlives its desk and says where it came from', () => {
   trashNode('desk')
   deletePermanent('desk')
   expect(getWorkItem(item.id)).toMatchObject({ parentId: null, detachedFromId: 'desk', trashedAt: null })
+})
+
+test('open tasks of a desk that is deleted for good stay in Focus with their day and notes', () => {
+  createNode({ id: 'desk', kind: 'task' })
+  const due = endOfDueDay(Date.now())
+  const task = (id: string, parentId = 'desk') =>
+    createNode({ id, kind: 'task', title: id, parentId, dueDate: due, description: 'Ask Ann' })
+  for (const id of ['band', 'done', 'gone', 'own desk']) task(id)
+  task('step', 'band')
+  updateNode('done', { status: 'done' })
+  workspace.db.exec("INSERT INTO widgets (id, task_id, kind, created_at, updated_at) VALUES ('w', 'own desk', 'note', 1, 1)")
+  trashNode('gone')
+  workspace.db.exec("UPDATE nodes SET trashed_at = 5 WHERE id = 'gone'")
+  trashNode('desk')
+  expect(deletePermanent('desk')).toMatchObject({ revived: 2, purgedNodes: 4 })
+  expect(titles().sort()).toEqual(['band', 'step'])
+  expect(getWorkItem('band')).toMatchObject({ parentId: null, description: 'Ask Ann', workItemState: 'open', detachedFromId: 'desk' })
+  expect(parseDueValue(getWorkItem('band')?.dueAt)).toEqual({ ms: due, allDay: true })
 })
 
 test('changes from other devices touch work items only', () => {

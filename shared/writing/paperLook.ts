@@ -56,7 +56,7 @@ mark { border-radius: 2px; background: #fdf0c4; color: #1c1917; }
 table { width: 100%; max-width: 100% !important; min-width: 0 !important; border-collapse: collapse; table-layout: fixed; } col { min-width: 0 !important; }
 th, td { padding: 5px 6px; border: 1px solid rgb(28 25 23 / 0.14); text-align: left; vertical-align: top; overflow-wrap: anywhere; } th { background: #f5f5f6; font-weight: 600; }
 table:has(tr > :nth-child(8)) :is(th, td) { padding: 3px 4px; font-size: 11px; line-height: 16px; }
-tr, img { break-inside: avoid; } tr:not(:last-child):has(> th):not(:has(> td)) { break-after: avoid; }
+tr, img { break-inside: avoid; } tr:not(:last-child):has(> th):not(:has(> td)), p:has(> strong:only-child):has(+ table) { break-after: avoid; }
 img { display: block; max-width: 100%; height: auto; border-radius: 4px; } img[style*="text-align: center"] { margin-inline: auto; } img[style*="text-align: right"] { margin-inline-start: auto; }
 sup, sub { line-height: 1; }
 ins.tc-insert { color: #15803d; text-decoration: underline; } del.tc-delete { color: #b3261e; }

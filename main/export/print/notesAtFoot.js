@@ -21,6 +21,8 @@
   // What cannot be parted: lines, pictures, rows. `start` and `end` are where a page may begin and end beside it.
   const units = []
   const range = document.createRange()
+  /** Headings, names of tables and their first rows: what the printer keeps with what follows. */
+  const standsOver = (element) => getComputedStyle(element).breakAfter === 'avoid'
   const addBlock = (block) => {
     const { top, bottom } = block.getBoundingClientRect()
     const lines = []
@@ -53,7 +55,7 @@
         top: line.top,
         start: index ? units.at(-1).end : top,
         end: next ? (line.bottom + next.top) / 2 : bottom,
-        isHeading: /^H[1-6]$/.test(block.tagName),
+        isHeading: standsOver(block),
         isBound: !isWhole && !mayBegin(index),
       })
     }
@@ -69,7 +71,7 @@
         start: top,
         end: bottom,
         head,
-        isHeading: row.parentElement === table.tHead,
+        isHeading: row.parentElement === table.tHead || standsOver(row),
       })
     }
   }

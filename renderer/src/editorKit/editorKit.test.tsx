@@ -395,10 +395,11 @@ test('beside a text, letters typed on a button are written in it; the keys of th
   const text = document.body.appendChild(document.createElement('textarea'))
   text.onkeydown = ({ key }) => taken.push(key)
   const bar = document.body.appendChild(document.createElement('section'))
-  bar.innerHTML = '<button></button><div role="listbox"><button></button></div><div contenteditable="true"><button></button></div>'
+  bar.innerHTML =
+    '<button></button><div role="listbox"><button></button></div><div contenteditable="true"><button></button><span data-note-mark="[1]"><button></button></span></div>'
   const end = takeKeysFromNowhere(() => text, true)
   for (const button of bar.querySelectorAll('button')) for (const key of ['Enter', ' ', 'ä']) fireEvent.keyDown(button, { key })
-  expect(taken).toEqual(['ä'])
+  expect(taken, 'from the bar and a footnote').toEqual(['ä', 'ä'])
   end()
   bar.remove()
   text.remove()

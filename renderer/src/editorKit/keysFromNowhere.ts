@@ -18,11 +18,13 @@ const NOT_OURS = /^(?:Tab|Escape|Control|Meta|Alt|Shift)$/
 
 /** Lists that are searched by letters, and widgets shown in a text. */
 const OWN_LETTERS = '[role="dialog"], [role="menubar"], [role="listbox"], [contenteditable="true"]'
-const TASK_BOX = '[data-type="taskItem"] > label > input'
+/** What else the Tab key reaches in a text: boxes to tick, footnotes, contents, and the buttons around a widget. */
+const IN_TEXT =
+  '[data-type="taskItem"] > label > input, [data-note-mark] > button, [contenteditable="true"] > nav button, [data-testid="work-widget-embed"] > div > button'
 /** Beside a text, a button has no use for letters: who has pressed it, or has come there by Tab, writes on. */
 function isWriting({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent): boolean {
   if ([...key].length !== 1 || key === ' ' || ctrlKey || metaKey || altKey || !(target instanceof Element)) return false
-  return target.matches(TASK_BOX) || (target.matches('button') && !target.closest(OWN_LETTERS))
+  return target.matches(IN_TEXT) || (target.matches('button') && !target.closest(OWN_LETTERS))
 }
 
 /** Nothing has the focus once the file has its name: there the browser would take the name back, and the page would hear no key. */

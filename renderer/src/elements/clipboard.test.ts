@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { SlideElement } from '../../../shared/slides/types.ts'
 import { copySelection, pasteCopy, pasteFrom } from './clipboard.ts'
 import type { ElementHost } from './host.ts'
+import { insertElements } from './insertElements.ts'
 
 const poster: SlideElement[] = [
   {
@@ -62,4 +63,14 @@ test('what reaches over the edges of its own slide keeps its size on the next', 
   const { host, made } = slide([])
   pasteFrom(host, data)
   expect(made()).toMatchObject([{ w: 1320, h: 760 }])
+})
+
+test('what comes from elsewhere covers no words where there is room beside them', () => {
+  const title: SlideElement = { id: 'title', type: 'shape', shape: 'rect', x: 140, y: 280, w: 1000, h: 130, z: 1 }
+  const { host, made } = slide([])
+  insertElements({ ...host, elements: [title] }, [
+    { id: 'means', type: 'table', x: 0, y: 0, w: 540, h: 80, z: 1, cells: [['25.4']], fontSize: 18 },
+  ])
+  const [{ y = 0, h = 0 } = {}] = made()
+  expect(y >= 410 || y + h <= 280).toBe(true)
 })

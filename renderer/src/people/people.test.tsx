@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { MapPerson, MemberProfile, Office, OrgMember, PeopleMapData } from '../../../shared/service/orgs.ts'
 import { answerCalls } from '../lib/api/fakeApi.ts'
 import { takeServiceAddress } from '../lib/cloud/endpoints.ts'
+import { flushDrafts } from '../lib/drafts.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { inviteToOrganisation } from './admin/invite.ts'
@@ -127,7 +128,7 @@ test('seven people are six and one more', () => {
   screen.getByRole('button', { name: 'Show less' })
 })
 
-test('a field of a profile saves when it is left, and an empty one as nothing', () => {
+test('a field of a profile saves when it is left or the page goes away, and an empty one as nothing', async () => {
   const member: OrgMember = { accountId: 'tom', handle: 'tom', firstName: 'Tom', lastName: null, name: 'Tom', email: '', role: 'member' }
   const profile: MemberProfile = {
     orgId: 'o',
@@ -159,6 +160,10 @@ test('a field of a profile saves when it is left, and an empty one as nothing', 
   leave('End of the day', '16.5')
   fireEvent.change(screen.getByLabelText('Reports to'), { target: { value: '' } })
   expect(saved).toEqual([{ title: null }, { workStart: null }, { workEnd: 16.5 }, { managerAccountId: null }])
+  fireEvent.change(screen.getByLabelText('Start of the day'), { target: { value: '7' } })
+  saved.length = 0
+  await flushDrafts()
+  expect(saved).toContainEqual({ workStart: 7 })
 })
 
 test('an admin drags a person to a new manager; a member sees the same tree without any of it', async () => {

@@ -1,11 +1,12 @@
 // Everything about the selected task of a plan. Words are stored while they are typed, figures when their field is left.
-import { type KeyboardEvent, useEffect, useId, useState } from 'react'
+import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
 import { readNumber, writeNumber } from '../../../shared/cellValues.ts'
 import { holidaySet, isWorking } from '../../../shared/plans/calendar.ts'
 import { dayOf, endOfDay, startOfDay } from '../../../shared/plans/days.ts'
 import { isDone, type PlanTask, type ProjectPlan, type TaskPlanPatch } from '../../../shared/plans/types.ts'
 import { regionOf } from '../../../shared/sheets/region.ts'
 import { formatWeekday, toDateField } from '../lib/dates.ts'
+import { useUnmountFlush } from '../lib/drafts.ts'
 import { Check, Switch } from '../lib/kit/Check.tsx'
 import { DateField } from '../lib/kit/DateField.tsx'
 import { TextField } from '../lib/kit/Field.tsx'
@@ -52,9 +53,17 @@ function WordsField({ value, onSave, ...rest }: Omit<DraftProps, 'type'>) {
 /** Keeps the figure until the field is left or Enter is pressed; Escape takes it back, and so does false for one that can't be stored. */
 function DraftField({ value, onSave, ...rest }: DraftProps) {
   const [draft, setDraft] = useState(value)
+  const isTyped = useRef(false)
   useEffect(() => setDraft(value), [value])
   const save = () => {
+    isTyped.current = false
     if (draft !== value && onSave(draft) === false) setDraft(value)
+  }
+  // What was left is on its way already: sent again, it would be a second step to undo.
+  useUnmountFlush(useId(), () => isTyped.current && save())
+  const type = (text: string) => {
+    isTyped.current = true
+    setDraft(text)
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return
@@ -63,7 +72,7 @@ function DraftField({ value, onSave, ...rest }: DraftProps) {
     event.stopPropagation()
     setDraft(value)
   }
-  return <TextField {...rest} value={draft} onChange={setDraft} onBlur={save} onKeyDown={onKeyDown} />
+  return <TextField {...rest} value={draft} onChange={type} onBlur={save} onKeyDown={onKeyDown} />
 }
 
 /** Amounts are read as people write them. The browser's field for numbers drops a comma: "4,5" would be 45. */

@@ -1,5 +1,5 @@
 // What a task waits for, and what waits for it.
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useId, useRef, useState } from 'react'
 import {
   type AddedDependency,
   LINK_TYPES,
@@ -8,6 +8,7 @@ import {
   type ProjectPlan,
   type TaskDependency,
 } from '../../../shared/plans/types.ts'
+import { useUnmountFlush } from '../lib/drafts.ts'
 import { SymbolIcon } from '../lib/icons/SymbolIcon.tsx'
 import { SelectField } from '../lib/kit/Field.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
@@ -20,12 +21,15 @@ const TYPES = LINK_TYPES.map((value) => ({ value, label: value }))
 
 function LagField({ lag, onSave }: { lag: number; onSave: (lag: number) => void }) {
   const [draft, setDraft] = useState(String(lag))
+  const isTyped = useRef(false)
   useEffect(() => setDraft(String(lag)), [lag])
   const save = () => {
+    isTyped.current = false
     const value = Math.trunc(Number(draft)) || 0
     setDraft(String(value))
     if (value !== lag) onSave(value)
   }
+  useUnmountFlush(useId(), () => isTyped.current && save())
   return (
     <input
       type="number"
@@ -33,7 +37,10 @@ function LagField({ lag, onSave }: { lag: number; onSave: (lag: number) => void 
       aria-label="Lag in working days"
       data-tip="Lag in working days"
       value={draft}
-      onChange={(event) => setDraft(event.target.value)}
+      onChange={(event) => {
+        isTyped.current = true
+        setDraft(event.target.value)
+      }}
       onBlur={save}
       onKeyDown={(event) => event.key === 'Enter' && save()}
     />

@@ -16,7 +16,7 @@ import { rowsShown, sketchToSvg } from '../widgets/index.ts'
 function tableMarkup([names = [], ...rows]: string[][], title: string): string {
   const line = (cells: string[], tag: string) => `<tr>${cells.map((cell) => `<${tag}><p>${escapeHtml(cell)}</p></${tag}>`).join('')}</tr>`
   const body = rows.slice(0, MOST_ROWS).map((row) => line(row, 'td'))
-  const name = title && `<p style="break-after: avoid"><strong>${escapeHtml(title)}</strong></p>`
+  const name = title && `<p><strong>${escapeHtml(title)}</strong></p>`
   return `${name}<table data-header-repeat="true"><tbody>${line(names, 'th')}${body.join('')}</tbody></table>${restOf(rows.length)}`
 }
 

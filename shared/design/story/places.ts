@@ -165,8 +165,17 @@ export function stepWord(story: DesignText, place: StoryPosition, by: 1 | -1): S
 /** The word around a place, for a double press. */
 export function wordAround(story: DesignText, place: StoryPosition): StorySelection {
   const segment = segmentsOf(story).find((one) => isSameText(one, place))
-  const word = segment && [...words.segment(segment.text)].find(({ index, segment: { length } }) => place.offset <= index + length)
+  const near = [...words.segment(segment?.text ?? '')].filter(
+    ({ index, segment: { length } }) => index <= place.offset && place.offset <= index + length,
+  )
+  const word = near.find(({ isWordLike }) => isWordLike) ?? near[0]
   return segment && word
     ? { anchor: placeIn(segment, word.index), focus: placeIn(segment, word.index + word.segment.length) }
     : caretAt(place)
+}
+
+/** The heading, the paragraph or the line of a list that a place lies in, for a third press. */
+export function textAround(story: DesignText, place: StoryPosition): StorySelection {
+  const segment = segmentsOf(story).find((one) => isSameText(one, place))
+  return segment ? { anchor: placeIn(segment, 0), focus: placeIn(segment, segment.text.length) } : caretAt(place)
 }

@@ -7,7 +7,7 @@ import { newFrame } from '../threads.ts'
 import type { DesignBody, DesignElement } from '../types.ts'
 import { addFootnote, deleteInStory, pasteStoryBlocks, type StoryEdit, setStoryBlockKind, splitStoryBlock } from './edits.ts'
 import { caretRectFor, placeOnNextLine, positionAtPoint, selectionRects } from './geometry.ts'
-import { caretAt, type StoryPosition, selectedBlocks, selectStory, stepPlace } from './places.ts'
+import { caretAt, type StoryPosition, selectedBlocks, selectedText, selectStory, stepPlace, textAround, wordAround } from './places.ts'
 import { readSource, sourcePieces, sourceText, storyOfPieces } from './source.ts'
 
 const paragraph = (text: string): DesignTextBlock => ({ kind: 'paragraph', text })
@@ -210,4 +210,11 @@ test('what is cut from a story and pasted again is the same', () => {
     const { doc, caret } = deleteInStory(whole, selection, { by: 1 })
     expect(pasteStoryBlocks(doc, caretAt(caret), selectedBlocks(whole, selection)).doc).toEqual(whole)
   }
+})
+
+test('a second press chooses the word, also at its first letter, a third one the whole line', () => {
+  const own = story(paragraph('Tomato soup · 6'))
+  const chosen = [3, 7, 9].map((offset) => selectedText(own, wordAround(own, at(0, offset))))
+  expect(chosen).toEqual(['Tomato', 'soup', 'soup'])
+  expect(selectedText(own, textAround(own, at(0, 7)))).toBe('Tomato soup · 6')
 })

@@ -4,9 +4,11 @@ import type { Form } from '../../../../shared/automation/forms.ts'
 import { emptyFieldValue } from '../../../../shared/fieldTypes.ts'
 import type { Cells, TableColumn } from '../../../../shared/records/table.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
+import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { useTableStore } from '../../lib/stores/tables.ts'
+import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { FieldEditor, FieldOwnerContext } from '../../widgets/index.ts'
 import styles from './Form.module.css'
 
@@ -41,13 +43,14 @@ export function FormPaper({ form, columns, answers, onAnswers }: FormPaperProps)
   }, [state])
 
   const paper = useRef<HTMLFormElement>(null)
+  const firstField = () => paper.current?.querySelector<HTMLElement>('input, textarea, button') ?? null
   const hasSent = useRef(false)
   // Whoever copies a pile of answers goes on with the next one.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new round begins anew
   useEffect(() => {
     const { activeElement } = document
     const isHere = activeElement === document.body || paper.current?.contains(activeElement)
-    if (hasSent.current && isHere) paper.current?.querySelector<HTMLElement>('input, textarea, button')?.focus()
+    if (hasSent.current && isHere) firstField()?.focus()
     hasSent.current = false
   }, [answers.round])
 
@@ -82,7 +85,9 @@ export function FormPaper({ form, columns, answers, onAnswers }: FormPaperProps)
         setState('idle')
         return setError('Could not save your response. The form may no longer be connected to a table.')
       }
-      await change(tableId, { create: [cells] })
+      const send = () => change(tableId, { create: [cells] })
+      // The next answer is begun at once.
+      await (isEditableTarget(firstField()) ? typeIntoNext(send) : send())
       hasSent.current = true
       onAnswers(({ round }) => ({ cells: {}, round: round + 1 }))
       setState('saved')

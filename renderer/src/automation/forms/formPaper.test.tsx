@@ -39,8 +39,8 @@ test('once an answer is saved the next one begins in the first field', async () 
   render(<Fill />)
   const user = userEvent.setup()
   await user.click(screen.getByRole('textbox', { name: 'Estimate' }))
-  for (const amount of ['60', '70']) {
-    await user.keyboard(`${amount}{Tab}{Enter}`)
+  for (const answer of ['60{Tab}{Enter}', '70{Enter}']) {
+    await user.keyboard(answer)
     await vi.waitFor(() => expect(document.activeElement).toHaveProperty('value', ''))
   }
   expect(change.mock.calls.map(([, { create }]) => create[0].cells)).toEqual([{ c: 60 }, { c: 70 }])

@@ -45,7 +45,7 @@ export function OutsideEventCard({ event, tint, box, lane, justDragged }: Outsid
   return (
     <div
       ref={card}
-      className={join('tinted', styles.event, selfResponse === 'declined' && styles.past)}
+      className={join('tinted', styles.event, box.tight && styles.tight, selfResponse === 'declined' && styles.past)}
       style={{ '--tint': tint, top: box.top, height: box.height, ...laneStyle(lane) } as CSSProperties}
       data-tip={open ? undefined : tip.filter(Boolean).join(' — ')}
     >
@@ -90,7 +90,7 @@ export interface GhostCardProps {
 export function GhostCard({ ghost: { itemId, title, reason }, box, lane, onRemove }: GhostCardProps) {
   return (
     <div
-      className={styles.ghost}
+      className={join(styles.ghost, box.tight && styles.tight)}
       style={{ top: box.top, height: box.height, ...laneStyle(lane) }}
       data-tip={`${title} — ${reason} (proposed; accept to book)`}
     >

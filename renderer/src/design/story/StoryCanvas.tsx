@@ -1,5 +1,5 @@
 // A story that is edited where it stands: caret and selection over its lines, and a hidden field that takes the keys.
-import { type ClipboardEvent, type KeyboardEvent, type PointerEvent, useLayoutEffect, useRef } from 'react'
+import { type ClipboardEvent, type KeyboardEvent, type MouseEvent, type PointerEvent, useLayoutEffect, useRef } from 'react'
 import { storyFrames } from '../../../../shared/design/flow/reflow.ts'
 import {
   deleteInStory,
@@ -22,6 +22,7 @@ import {
   selectedText,
   selectStory,
   stepPlace,
+  textAround,
   wordAround,
 } from '../../../../shared/design/story/places.ts'
 import { blockPlainText, normalizeContent } from '../../../../shared/design/text.ts'
@@ -158,7 +159,7 @@ function Surface({ editing: { storyId, selection }, scale, follows }: StoryCanva
     })
   }
 
-  const placeOf = (event: PointerEvent): StoryPosition | undefined => {
+  const placeOf = (event: MouseEvent): StoryPosition | undefined => {
     const box = (event.target as Element).closest('[data-slide-canvas]')?.getBoundingClientRect()
     if (!box) return undefined
     const point = {
@@ -176,8 +177,12 @@ function Surface({ editing: { storyId, selection }, scale, follows }: StoryCanva
     const place = placeOf(event)
     if (!place) return
     event.currentTarget.setPointerCapture(event.pointerId)
-    if (event.detail === 2) session.selectInStory(wordAround(story, place))
-    else moveTo(place, event.shiftKey)
+    moveTo(place, event.shiftKey)
+  }
+  /** How often it was pressed, the click tells, and not the pointer's own events. */
+  const pressMore = (event: MouseEvent) => {
+    const place = event.detail > 1 ? placeOf(event) : undefined
+    if (place) session.selectInStory(event.detail === 2 ? wordAround(story, place) : textAround(story, place))
   }
   const frames = storyFrames(design, storyId).filter(({ page: own }) => own === design.pages[design.activePage])
   return (
@@ -185,7 +190,7 @@ function Surface({ editing: { storyId, selection }, scale, follows }: StoryCanva
       {marked
         .filter(({ pageIndex }) => pageIndex === design.activePage)
         .map(({ x, y, w, h }) => (
-          <i key={`${x} ${y}`} className={styles.marked} style={{ left: x, top: y, width: w, height: h }} />
+          <i key={`${x} ${y}`} className={styles.marked} data-testid="design-marked" style={{ left: x, top: y, width: w, height: h }} />
         ))}
       {isHere && (
         <i
@@ -199,6 +204,7 @@ function Surface({ editing: { storyId, selection }, scale, follows }: StoryCanva
       )}
       {frames.map(({ element: { id, x, y, w, h } }) => (
         // biome-ignore lint/a11y/noStaticElementInteractions: the field beside it takes the keys
+        // biome-ignore lint/a11y/useKeyWithClickEvents: there too
         <div
           key={id}
           className={styles.words}
@@ -208,6 +214,7 @@ function Surface({ editing: { storyId, selection }, scale, follows }: StoryCanva
           onPointerMove={(event) => {
             if (event.currentTarget.hasPointerCapture(event.pointerId)) moveTo(placeOf(event), true)
           }}
+          onClick={pressMore}
           onDoubleClick={(event) => event.stopPropagation()}
         />
       ))}

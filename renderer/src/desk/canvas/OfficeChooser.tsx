@@ -16,6 +16,8 @@ import { canvasBox } from './surface.ts'
 
 const RECENT = 8
 const MARGIN = 8
+/** The bar of the desk. */
+const HEAD = 44
 /** Notices and the button of the assistant lie above the foot of the desk. */
 const FOOT = 72
 
@@ -40,7 +42,7 @@ function Chooser({ choice: { entry, x, y } }: { choice: OfficeChoice }) {
       const within = (at: number, least: number, most: number) =>
         `${toStyleLength(Math.max(least + MARGIN, Math.min(at, most - MARGIN)))}px`
       own.style.left = within(x * zoom + panX, dockInset, room.width - width)
-      own.style.top = within(y * zoom + panY, 0, room.height - height - FOOT)
+      own.style.top = within(y * zoom + panY, HEAD, room.height - height - FOOT)
     }
     place()
     const observer = new ResizeObserver(place)

@@ -45,7 +45,7 @@ const isInWidget = (target: EventTarget | null) =>
   target instanceof Element && target.closest('[data-widget-id], [data-widget-body]') !== null
 
 /** The editor of a page marks each Escape as its own, also when it has no use for it. */
-const isUsed = ({ defaultPrevented, key, target }: KeyboardEvent) =>
+export const isUsed = ({ defaultPrevented, key, target }: KeyboardEvent) =>
   defaultPrevented && !(key === 'Escape' && isInWidget(target) && (target as HTMLElement).isContentEditable)
 
 /** Whether the key means a step of the desk although it was pressed in a field. */

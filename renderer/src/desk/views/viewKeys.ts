@@ -4,9 +4,10 @@ import { useUndoStore } from '../../lib/undo/undo.ts'
 import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
 import { hasNothingToUndo } from '../../lib/undo/untouched.ts'
 import { hasWords } from '../../lib/widgetFrame/bodyHelpers.ts'
+import { isUsed } from '../canvas/keys.ts'
 
 function onKey(event: KeyboardEvent) {
-  if (event.defaultPrevented || event.altKey || document.querySelector('[aria-modal="true"], [role="menu"]')) return
+  if (isUsed(event) || event.altKey || document.querySelector('[aria-modal="true"], [role="menu"]')) return
   const { focusedWidgetId, setFocused } = useWidgetStore.getState()
   if (event.key === 'Escape' && focusedWidgetId) {
     event.preventDefault()

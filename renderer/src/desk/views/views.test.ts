@@ -12,6 +12,7 @@ import { readBoardConfig } from './board/boardConfig.ts'
 import { groupBoardColumns, recencyBucket } from './board/groupBoard.ts'
 import { moveCard } from './board/moveCard.ts'
 import { relativeDay } from './data/relativeDay.ts'
+import { listenToViewKeys } from './viewKeys.ts'
 
 const widget = (id: string, more: Partial<Widget> = {}): Widget =>
   ({
@@ -206,4 +207,16 @@ test('a card that changes its section covers nothing where it goes', async () =>
   const freed = await move('inside', null)
   expect(freed?.parentSectionId).toBeNull()
   expect(freed && (freed.x + 200 <= 400 || freed.y + 100 <= 0 || freed.y >= 340 || freed.x >= 1140)).toBe(true)
+})
+
+test('Escape comes back from a text in full view, though its editor marks the key as its own', () => {
+  document.body.innerHTML = '<section data-widget-id="page"><div contenteditable="true" tabindex="0"></div></section>'
+  const editor = document.querySelector('div') as HTMLElement
+  Object.defineProperty(editor, 'isContentEditable', { value: true })
+  editor.addEventListener('keydown', (event) => event.preventDefault())
+  useWidgetStore.setState({ focusedWidgetId: 'page' })
+  const end = listenToViewKeys()
+  editor.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }))
+  end()
+  expect(useWidgetStore.getState().focusedWidgetId).toBeNull()
 })

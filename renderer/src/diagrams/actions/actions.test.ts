@@ -11,7 +11,7 @@ import { findText, replaceAll } from './find.ts'
 import { aiGenerate } from './generate.ts'
 import { copyMermaid, importDrawio, importJson, importVisio, paste } from './interchange.ts'
 import { addLayer, addPage, deletePage, movePage, moveSelectionToLayer, renamePage, setSettings, updateLayer } from './pages.ts'
-import { addShape, commitCell, commitLabel, deleteSelection, quickAdd, setStyle, toggleLock } from './shapes.ts'
+import { addShape, commitCell, commitLabel, deleteSelection, quickAdd, setShape, setStyle, toggleLock } from './shapes.ts'
 import { enlargeText } from './textStyles.ts'
 
 let session: DiagramSession
@@ -226,6 +226,12 @@ test('where there is room for one page a drawing joins it', async () => {
   expect([labels(), session.state.page, session.state.body.pages]).toEqual([['a', 'b', 'from Visio'], 0, undefined])
   await importVisio(session)
   expect([labels(), session.state.page]).toEqual([['from Visio'], 1])
+})
+
+test('a step that becomes a decision keeps its middle, and the line to it stays straight', () => {
+  session.select(selectionOf(['b']))
+  setShape(session, 'decision')
+  expect(new Set(session.page.nodes.map((node) => node.y + nodeSize(node).h / 2)).size).toBe(1)
 })
 
 test('after a start comes a step, and a laid out line may leave on another side', () => {

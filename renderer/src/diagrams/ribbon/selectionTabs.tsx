@@ -5,7 +5,7 @@ import { DASHES, type Dash, type MapNode } from '../../../../shared/diagrams/typ
 import { BarButton, BarColorSwatch, BarDialogButton, BarGroup, BarNumberInput, BarSelect, BarToggle } from '../../editorKit/index.ts'
 import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
 import { pickImage } from '../actions/interchange.ts'
-import { setEdges, setNode, setNodes, setStyle } from '../actions/shapes.ts'
+import { setEdges, setNode, setNodes, setShape, setStyle } from '../actions/shapes.ts'
 import type { DiagramContext } from '../editor/context.ts'
 import { commonValue, useChosen } from './chosen.ts'
 import { ArrowKindPicker, DiagramCommand, RoutingGroup } from './controls.tsx'
@@ -102,7 +102,7 @@ export function ShapeTab({ context }: TabProps) {
         disabled={readOnly}
         value={shape ?? ''}
         onKeyDown={(event) => undoKeyIntent(event.nativeEvent) || event.stopPropagation()}
-        onChange={(event) => setNodes(session, { shape: event.target.value })}
+        onChange={(event) => setShape(session, event.target.value)}
       >
         {shape === undefined && <option value="">Mixed</option>}
         {SHAPE_OPTIONS.map(({ category, shapes }) => (

@@ -33,6 +33,8 @@ interface AnchorDrag {
   base: DrawDocV2
   txn: HistoryTransaction
   moved: boolean
+  /** It was chosen before, as after the first of two presses. */
+  again: boolean
   /** For each anchor of the subpath. */
   smooth: readonly boolean[]
 }
@@ -42,18 +44,29 @@ const NEAR_PIXELS = 8
 const MOVE_PIXELS = 2
 const put = (editor: DrawEditor, data: CurvatureData) => editor.set({ gesture: { toolId: 'curvature', data } })
 
-function pressDrawn(editor: DrawEditor, { altKey, detail, p }: DrawPointerEvent): void {
+const turnCorner = (editor: DrawEditor, index: number): void => {
+  const points = editor.get().curvature?.points ?? []
+  const point = points[index]
+  if (point) editor.set({ curvature: { points: points.with(index, { ...point, corner: !point.corner }) } })
+}
+function convert(editor: DrawEditor, ref: AnchorRef): void {
+  const { doc } = editor.get()
+  const kind = hasAnyHandle(doc, ref) ? 'corner' : 'smooth'
+  editor.history.commit(convertDrawAnchors(doc, [ref], kind), kind === 'corner' ? 'Corner point' : 'Smooth point')
+  selectDrawAnchors(editor, [ref])
+}
+
+function pressDrawn(editor: DrawEditor, { altKey, p }: DrawPointerEvent): void {
   const { curvature, zoom } = editor.get()
   const points = curvature?.points ?? []
-  const wantsCorner = altKey || detail >= 2
   const index = points.findIndex(({ x, y }) => Math.hypot(x - p.x, y - p.y) <= NEAR_PIXELS / zoom)
-  if (index === 0 && points.length >= 3 && !wantsCorner) {
+  if (index === 0 && points.length >= 3 && !altKey) {
     finishCurvature(editor, true)
     return
   }
   const there = points[index]
-  if (there && wantsCorner) {
-    editor.set({ curvature: { points: points.with(index, { ...there, corner: !there.corner }) } })
+  if (there && altKey) {
+    turnCorner(editor, index)
     return
   }
   if (!there) editor.set({ curvature: { points: [...points, altKey ? { ...p, corner: true } : p] } })
@@ -61,7 +74,7 @@ function pressDrawn(editor: DrawEditor, { altKey, detail, p }: DrawPointerEvent)
 }
 
 function press(editor: DrawEditor, event: DrawPointerEvent): void {
-  const { altKey, detail, p } = event
+  const { altKey, p } = event
   const state = editor.get()
   const hit = state.curvature ? null : pathHitAt(state, p, { handles: false })
   if (hit?.kind === 'segment' && state.selection.includes(hit.id)) {
@@ -73,16 +86,16 @@ function press(editor: DrawEditor, event: DrawPointerEvent): void {
     return
   }
   const { ref } = hit
-  if (altKey || detail >= 2) {
-    const kind = hasAnyHandle(state.doc, ref) ? 'corner' : 'smooth'
-    editor.history.commit(convertDrawAnchors(state.doc, [ref], kind), kind === 'corner' ? 'Corner point' : 'Smooth point')
-    selectDrawAnchors(editor, [ref])
+  if (altKey) {
+    convert(editor, ref)
     return
   }
+  const again = !!state.anchors[ref.id]?.some(([si, ni]) => si === ref.si && ni === ref.ni)
   selectDrawAnchors(editor, [ref])
   const nodes = findPathObject(state.doc, ref.id)?.path.subpaths[ref.si]?.nodes ?? []
   const smooth = nodes.map((anchor) => isSmoothAnchor(anchor))
-  put(editor, { kind: 'anchor', ref, start: p, base: state.doc, txn: editor.history.begin('Move anchor point'), moved: false, smooth })
+  const txn = editor.history.begin('Move anchor point')
+  put(editor, { kind: 'anchor', ref, start: p, base: state.doc, txn, moved: false, again, smooth })
 }
 
 /** The line goes on bending gently through the moved anchor and the two beside it. */
@@ -141,11 +154,16 @@ export default {
   anchorTool: true,
   onPointerDown: press,
   onPointerMove: follow,
-  onPointerUp(editor) {
+  // Only the release knows how many presses there were.
+  onPointerUp(editor, { detail }) {
     const data = editor.get().gesture?.data as CurvatureData
-    if (data.kind !== 'anchor') return
-    if (data.moved) data.txn.commit()
-    else data.txn.cancel()
+    if (data.kind === 'point') {
+      if (detail >= 2) turnCorner(editor, data.index)
+    } else if (data.moved) data.txn.commit()
+    else {
+      data.txn.cancel()
+      if (detail >= 2 && data.again) convert(editor, data.ref)
+    }
   },
   onLeave: (editor) => finishCurvature(editor, false),
   Overlay({ k, state }) {

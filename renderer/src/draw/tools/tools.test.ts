@@ -246,6 +246,20 @@ test('the tools for paths: each does its work in one step', () => {
   }
 })
 
+test('two presses turn an anchor of the curvature tool into a corner, and two that close the path only close it', () => {
+  const hand = open('curvature')
+  const twice = (place: Place) => {
+    for (const detail of [1, 2]) hand.drag([place], { detail })
+  }
+  clicks(hand, [100, 100], [200, 50])
+  twice([300, 100])
+  expect(hand.studio.get().curvature?.points.map(({ corner }) => !!corner)).toEqual([false, false, true])
+  twice([100, 100])
+  expect(hand.labels).toEqual(['Curvature'])
+  twice([200, 50])
+  expect(hand.labels).toEqual(['Curvature', 'Corner point'])
+})
+
 test('turning, scaling, shearing and mirroring about a point that was put somewhere', () => {
   const rows: [string, Place, Place, number[]][] = [
     ['rotate', [200, 100], [100, 200], [0, 100, 100, 100]],

@@ -30,6 +30,8 @@ function tagsOf({ source, tags }: KnowledgeEntry): readonly string[] {
 function EntryRow({ entry, current, onChoose }: { entry: KnowledgeEntry; current: boolean; onChoose: () => void }) {
   const preview = entry.body
     .slice(0, PREVIEW)
+    // The lines around the cells of a table.
+    .replace(/^\|[-| ]*$|^\| | \|$/gm, '')
     .replace(/[#*_>`\s]+/g, ' ')
     .trim()
   return (

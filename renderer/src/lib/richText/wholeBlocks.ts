@@ -4,7 +4,6 @@ import { commands, Extension } from '@tiptap/core'
 import type { Node, NodeType } from '@tiptap/pm/model'
 import { AllSelection, Selection, TextSelection, type Transaction } from '@tiptap/pm/state'
 import { findWrapping, liftTarget } from '@tiptap/pm/transform'
-import { tabStops } from '../kit/tabStops.ts'
 
 function toggleQuote(tr: Transaction, isRun: boolean): boolean {
   const quote = tr.doc.type.schema.nodes.blockquote as NodeType
@@ -41,11 +40,8 @@ export const wholeBlocks = Extension.create({
   // Its commands stand in for those of the same name.
   priority: 1,
   addKeyboardShortcuts: () => ({
-    // An item that can go no further in stays, and so does who writes it: the key would lead to a button. In a text with footnotes or
-    // boxes to tick it would lead to the first of them, which takes what is typed on.
-    Tab: ({ editor }) =>
-      /Item$/.test(editor.state.selection.$from.node(-1)?.type.name ?? '') ||
-      tabStops(editor.view.dom, 'button, input, textarea, select').length > 0,
+    // An item that can go no further in stays, and so does who writes it: the key would lead to a button.
+    Tab: ({ editor }) => /Item$/.test(editor.state.selection.$from.node(-1)?.type.name ?? ''),
   }),
   addCommands: () => ({
     splitBlock: (options) => (props) => {

@@ -4,7 +4,7 @@ import { api } from '../api/index.ts'
 import { scheduleChangeNotice } from '../storeKit/changeNotice.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { emitLinkAttrs, emitLinkCreate, emitLinkDelete } from '../storeKit/syncEmitter.ts'
-import { recordUndo } from '../undo/undo.ts'
+import { currentStep, recordUndo } from '../undo/undo.ts'
 
 interface Wires {
   links: WidgetLink[]
@@ -105,6 +105,7 @@ export const useWidgetLinkStore = createWindowStore<Wires>((set, get) => {
     },
     async update(id, patch) {
       const link = find(id)
+      const step = currentStep()
       await write(id, patch)
       if (!link) return
       const { type, verb, enabled } = link
@@ -116,7 +117,7 @@ export const useWidgetLinkStore = createWindowStore<Wires>((set, get) => {
         const now = links.find((one) => one.sourceWidgetId === link.sourceWidgetId && one.targetWidgetId === link.targetWidgetId)
         await write(now?.id ?? id, wanted)
       }
-      recordUndo({ label: 'Change a wire', undo: put(before), redo: put(patch) })
+      recordUndo({ label: 'Change a wire', step, undo: put(before), redo: put(patch) })
     },
     async remove(id) {
       const link = find(id)

@@ -1,5 +1,6 @@
 // Fields that save what is typed by themselves, and show what is stored whenever that changes.
-import { useEffect, useState } from 'react'
+import { useEffect, useId, useState } from 'react'
+import { useUnmountFlush } from '../../lib/drafts.ts'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { useSavedText } from '../../lib/savedText.ts'
 
@@ -47,6 +48,7 @@ export function SavedNumber({ label, name, placeholder, value, onSave }: NumberP
     if (text.trim() && next === null) setText(stored)
     else if (next !== value) onSave(next)
   }
+  useUnmountFlush(useId(), save)
   return (
     <TextField
       {...{ label, placeholder }}

@@ -20,6 +20,7 @@ import {
 } from '../../lib/services/commandPalette.ts'
 import { useComposerPaste } from '../../lib/services/composerPaste.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { layers } from '../../lib/view/overlay.ts'
 import styles from './CommandPalette.module.css'
 import { companionCommands } from './commands.ts'
 import { buildPaletteRows, entityOfRow, indexNodes } from './rows.ts'
@@ -86,7 +87,14 @@ function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPa
   const drives = scope !== '' && commands.length > 0
   const noun = scope.toLowerCase()
   return (
-    <ModalDialog onClose={closeCommandPalette} label="Command palette" className={styles.card} testId="command-palette">
+    <ModalDialog
+      onClose={closeCommandPalette}
+      label="Command palette"
+      // Its key works in dialogs too, and it would open below the higher ones.
+      z={layers.overlay}
+      className={styles.card}
+      testId="command-palette"
+    >
       <div className={styles.line}>
         <SymbolIcon name="search" size={18} />
         {drives && (

@@ -25,6 +25,11 @@ function useFocus(isWanted: boolean | undefined) {
   return field
 }
 
+/** In a form Enter sends it, as the browser does by itself from a field that keeps the keyboard. */
+const leaveByEnter = ({ key, nativeEvent, currentTarget }: KeyboardEvent<HTMLInputElement>) => {
+  if (key === 'Enter' && !nativeEvent.isComposing && !currentTarget.form) currentTarget.blur()
+}
+
 /** Escape gives up what was typed; whoever surrounds the field may then leave it. */
 const onEscape = (event: KeyboardEvent, reset: () => void) => event.key === 'Escape' && reset()
 
@@ -43,7 +48,7 @@ export function ShortTextEditor({ def, value, variant, onCommit, autoFocus, type
       onBlur={flush}
       onKeyDown={(event) => {
         onEscape(event, reset)
-        if (event.key === 'Enter' && !event.nativeEvent.isComposing) event.currentTarget.blur()
+        leaveByEnter(event)
       }}
     />
   )
@@ -96,7 +101,7 @@ export function NumberEditor({ def, value, variant, onCommit, autoFocus, typed }
         onBlur={flush}
         onKeyDown={(event) => {
           onEscape(event, reset)
-          if (event.key === 'Enter' && variant === 'widget') event.currentTarget.blur()
+          if (variant === 'widget') leaveByEnter(event)
         }}
       />
       {suffix && <span>{suffix}</span>}

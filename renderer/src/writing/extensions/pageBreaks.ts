@@ -522,9 +522,11 @@ class PagesLayout {
       const rowTop = top + row.offsetTop - room
       const notes = notesIn(node)
       const overflows = !this.#takes(rowTop + row.offsetHeight, notes) && rowTop > this.#pageTop + SLACK
-      if (overflows && index === 0) {
+      // No row of headings stays alone.
+      const head = index === 1 && top > this.#pageTop + SLACK ? table.firstChild : null
+      if (overflows && (index === 0 || (head && allHeaders(head)))) {
         this.#breakBefore(block, top)
-        this.#takes(rowTop + row.offsetHeight, notes)
+        this.#takes(rowTop + row.offsetHeight, head ? [...notesIn(head), ...notes] : notes)
         startedPage = true
       } else if (overflows && !startedPage) {
         const height = Math.max(0, Math.round(this.#pageTop + this.#page - rowTop + this.#between))

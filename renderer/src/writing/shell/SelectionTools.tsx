@@ -62,6 +62,8 @@ export function SelectionTools() {
   )
 }
 
+const canvasOf = (editor: Editor) => editor.view.dom.closest('[data-testid=doc-canvas]')
+
 function Tools({ onCapture }: { onCapture: (capture: StyleCapture) => void }) {
   const { editor, commands } = useDocSession()
   const panel = useRef<HTMLDivElement>(null)
@@ -76,17 +78,20 @@ function Tools({ onCapture }: { onCapture: (capture: StyleCapture) => void }) {
       const at = placeBeside(words, own.getBoundingClientRect(), 'below', 8)
       own.style.translate = `${toStyleLength(at.left)}px ${toStyleLength(at.top)}px`
       // Words that are scrolled away take their tools along.
-      const room = editor.view.dom.closest('[data-testid=doc-canvas]')?.getBoundingClientRect()
+      const room = canvasOf(editor)?.getBoundingClientRect()
       own.style.visibility = room && (end.bottom < room.top || end.top > room.bottom) ? 'hidden' : ''
     }
     place()
     editor.on('transaction', place)
     addEventListener('scroll', place, true)
-    addEventListener('resize', place)
+    // The page also moves when a pane opens beside it.
+    const sizes = new ResizeObserver(place)
+    const canvas = canvasOf(editor)
+    if (canvas) sizes.observe(canvas)
     return () => {
       editor.off('transaction', place)
       removeEventListener('scroll', place, true)
-      removeEventListener('resize', place)
+      sizes.disconnect()
     }
   }, [editor])
   return createPortal(

@@ -10,6 +10,7 @@ import { Check } from '../../../lib/kit/Check.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { Popover } from '../../../lib/kit/Popover.tsx'
 import { Segmented } from '../../../lib/kit/Tabs.tsx'
+import { useSavedText } from '../../../lib/savedText.ts'
 import { useWidget } from '../../../lib/stores/widgets.ts'
 import { runWireNow, useWireRunStatusStore } from '../../../lib/stores/wireStatus.ts'
 import { useWidgetLinkStore } from '../../../lib/stores/wires.ts'
@@ -84,18 +85,12 @@ interface TransformProps {
 }
 
 function Transform({ verb, enabled, running, sourceKind, change, run }: TransformProps) {
-  const [text, setText] = useState(verb)
-  const [known, setKnown] = useState(verb)
-  if (verb !== known) {
-    setKnown(verb)
-    setText(verb)
-  }
-  // The store has the text at once, so leaving the field after it saves nothing again.
-  const saveAndRun = (next: string) => void change({ verb: next }).then(run)
+  const { text, type, flush } = useSavedText(verb, (next) => change({ verb: next }))
+  const saveAndRun = () => void flush().then(run)
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
     event.preventDefault()
-    saveAndRun(text)
+    saveAndRun()
   }
   const recipes = recipesFor(sourceKind)
   return (
@@ -111,8 +106,8 @@ function Transform({ verb, enabled, running, sourceKind, change, run }: Transfor
               data-tip={recipe.verb}
               data-testid={`wire-recipe-${recipe.id}`}
               onClick={() => {
-                setText(recipe.verb)
-                saveAndRun(recipe.verb)
+                type(recipe.verb)
+                saveAndRun()
               }}
             >
               {recipe.label}
@@ -128,8 +123,8 @@ function Transform({ verb, enabled, running, sourceKind, change, run }: Transfor
         spellCheck={false}
         data-testid="wire-verb-input"
         value={text}
-        onChange={(event) => setText(event.target.value)}
-        onBlur={() => text !== verb && void change({ verb: text })}
+        onChange={(event) => type(event.target.value)}
+        onBlur={() => void flush()}
         onKeyDown={onKeyDown}
       />
       <div className={styles.run}>
@@ -138,7 +133,7 @@ function Transform({ verb, enabled, running, sourceKind, change, run }: Transfor
           icon={running ? 'hourglass_empty' : 'play_arrow'}
           disabled={running || !text.trim()}
           data-testid="wire-run-now"
-          onClick={() => saveAndRun(text)}
+          onClick={saveAndRun}
         >
           {running ? 'Running…' : 'Run now'}
         </Button>
