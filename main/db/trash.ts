@@ -98,10 +98,12 @@ export function deleteNodes(db: Database, ids: readonly string[]): string[] {
 export function purgeTrashedNodes(before = trashLimit()): number {
   return inTransaction(() => {
     const db = getDb()
-    const ids = sqlValue<[number], string>("SELECT id FROM nodes WHERE trashed_at < ? AND kind != 'work_item'").all(before)
-    if (!ids.length) return 0
-    keepOpenTasks(db, ids)
-    const revived = detachWorkItemsOf(db, ids, workItemDetachHook(db))
+    const expired = () => sqlValue<[number], string>("SELECT id FROM nodes WHERE trashed_at < ? AND kind != 'work_item'").all(before)
+    const all = expired()
+    if (!all.length) return 0
+    keepOpenTasks(db, all)
+    const revived = detachWorkItemsOf(db, all, workItemDetachHook(db))
+    const ids = expired()
     deleteNodes(db, ids)
     if (revived) console.log(`[purgeTrashedNodes] revived ${revived} work item(s) at purge (detached)`)
     return ids.length

@@ -8,7 +8,7 @@ import { markReviewed } from '../db/events.ts'
 import { createNode, updateNode } from '../db/nodes.ts'
 import { setActiveOrgId, setSelfAccountId } from '../db/session.ts'
 import { openTestDatabase, type TestDatabase } from '../db/testing.ts'
-import { deletePermanent, trashNode } from '../db/trash.ts'
+import { deletePermanent, purgeTrashedNodes, trashNode } from '../db/trash.ts'
 import { runSweepOnce } from '../notifications/sweep.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform, type StandIn } from '../platform/standIn.ts'
@@ -264,7 +264,10 @@ test('an item outlives its desk and says where it came from', () => {
   expect(getWorkItem(item.id)).toMatchObject({ parentId: null, detachedFromId: 'desk', trashedAt: null })
 })
 
-test('open tasks of a desk that is deleted for good stay in Focus with their day and notes', () => {
+test.each([
+  ['deleted for good', () => deletePermanent('desk').purgedNodes],
+  ['long in the trash', () => purgeTrashedNodes(Date.now() + 1)],
+])('open tasks of a desk that is %s stay in Focus with their day and notes', (_, end) => {
   createNode({ id: 'desk', kind: 'task' })
   const due = endOfDueDay(Date.now())
   const task = (id: string, parentId = 'desk') =>
@@ -276,7 +279,7 @@ test('open tasks of a desk that is deleted for good stay in Focus with their day
   trashNode('gone')
   workspace.db.exec("UPDATE nodes SET trashed_at = 5 WHERE id = 'gone'")
   trashNode('desk')
-  expect(deletePermanent('desk')).toMatchObject({ revived: 2, purgedNodes: 4 })
+  expect(end()).toBe(4)
   expect(titles().sort()).toEqual(['band', 'step'])
   expect(getWorkItem('band')).toMatchObject({ parentId: null, description: 'Ask Ann', workItemState: 'open', detachedFromId: 'desk' })
   expect(parseDueValue(getWorkItem('band')?.dueAt)).toEqual({ ms: due, allDay: true })
