@@ -22,7 +22,7 @@ afterAll(async () => {
 
 interface Stored {
   nodes: { id: string; label: string; shape: string; x: number; y: number }[]
-  edges: { source: string; target: string }[]
+  edges: { source: string; target: string; label?: string }[]
   pages?: Stored[]
 }
 const stored = () =>
@@ -72,6 +72,19 @@ test('shapes are drawn, named and joined; a line follows the shape that is moved
       return edges.map(({ source, target }) => [nameOf(source), nameOf(target)])
     })
     .toEqual([['Start', 'Check the order']])
+
+  const middle = await line.evaluate((path) => {
+    const { x, y } = (path as SVGPathElement).getPointAtLength((path as SVGPathElement).getTotalLength() / 2)
+    const { left, top } = path.getBoundingClientRect()
+    const box = (path as SVGPathElement).getBBox()
+    return [left + x - box.x, top + y - box.y] as const
+  })
+  await page.mouse.click(...middle)
+  // What is chosen has a handle there, which takes the presses.
+  await page.locator('[data-mark^="insert"]').first().dblclick()
+  await page.keyboard.type('by phone')
+  await page.keyboard.press('Enter')
+  await expect.poll(async () => (await stored()).edges.map(({ label }) => label)).toEqual(['by phone'])
 })
 
 test('a shape of the library is searched, and what was copied goes onto another page', async () => {

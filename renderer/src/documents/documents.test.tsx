@@ -94,6 +94,19 @@ test('a widget whose document is not here yet keeps its name and makes no other'
   expect([core.argsOf('documents:create').length - before, screen.queryByText('Plan')]).toEqual([0, null])
 })
 
+test('a document that is called as its widget is renamed with it, and keeps a name of its own', async () => {
+  const named = (title: string) => <Host widget={{ id: 'w', kind: 'doc', title, content: 'Invoice 7' } as Widget} />
+  const { rerender } = render(named('Invoice 7'))
+  await later()
+  rerender(named('Invoice 8'))
+  expect(screen.queryByText('Invoice 8')).not.toBeNull()
+  cleanup()
+  const other = render(named('For Ana'))
+  await later()
+  other.rerender(named('For Ben'))
+  expect(screen.queryByText('Invoice 7')).not.toBeNull()
+})
+
 let heard: unknown[]
 function Editor({ name, onChange }: { name: string; onChange: (body: string) => void }) {
   useNewerBodies('letter', ({ body }) => heard.push([name, body]))

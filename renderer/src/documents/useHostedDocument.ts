@@ -145,6 +145,16 @@ export function useHostedDocument(widget: Widget, docType: DocType, label: strin
     [host],
   )
 
+  // The core renames the document with a widget that is called the same, and prints and exports go by that name.
+  const { title } = widget
+  const called = useRef(title)
+  useEffect(() => {
+    const before = called.current
+    called.current = title
+    if (title === before || !title.trim()) return
+    setDocument((now) => (now && (!before.trim() || now.title === before) ? { ...now, title } : now))
+  }, [title])
+
   const change = useCallback((body: NewBody) => {
     noteWork(latest.current.id)
     saver.current?.change(body)

@@ -4,7 +4,7 @@ import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { closeActionFor } from '../../../shared/workItems/intents.ts'
 import { isLiveWorkItem } from '../../../shared/workItems/items.ts'
 import type { WorkItemState } from '../../../shared/workItems/states.ts'
-import { askToChoose } from '../lib/prompt/prompts.ts'
+import { askToChoose, askToConfirm } from '../lib/prompt/prompts.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
@@ -63,7 +63,6 @@ async function close(item: WorkItem, state: WorkItemState, joinDesk: () => void)
       choices: [
         { value: 'all', label: `Close all ${count} with it` },
         { value: 'one', label: 'Just this one — subtasks stay open' },
-        { value: 'cancel', label: 'Cancel' },
       ],
     })
     if (answer !== 'all' && answer !== 'one') return
@@ -81,15 +80,15 @@ async function close(item: WorkItem, state: WorkItemState, joinDesk: () => void)
   const desk = deskOfItem(item, knownItems, knownNodes)
   if (!desk || desk.archived || desk.status === 'done' || desk.status === 'parked') return
   if (items.some((one) => !closed.has(one.id) && isLiveWorkItem(one) && deskOfItem(one, knownItems, knownNodes) === desk)) return
-  const answer = await askToChoose({
+  // The item is closed already: there is nothing left to cancel.
+  const isDone = await askToConfirm({
     title: 'Desk complete?',
-    label: `Everything on “${desk.title || 'this desk'}” is closed.`,
-    choices: [
-      { value: 'done', label: 'Mark the desk done' },
-      { value: 'no', label: 'Leave it as is' },
-    ],
+    body: `Everything on “${desk.title || 'this desk'}” is closed.`,
+    confirmLabel: 'Mark the desk done',
+    cancelLabel: 'Leave it as is',
+    cancelIsDefault: true,
   })
-  if (answer !== 'done') return
+  if (!isDone) return
   joinDesk()
   await update(desk.id, { status: 'done' })
 }

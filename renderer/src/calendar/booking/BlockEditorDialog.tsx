@@ -43,6 +43,8 @@ const PLACES = [
   { value: 'inperson', label: 'In person' },
 ] as const
 type Place = (typeof PLACES)[number]['value']
+/** Where is still open, and not whether: no link is to be looked for. */
+const OPEN_PLACE = 'In person'
 
 function readRequest({ startMs, durationMin, title, node, block }: EditorRequest) {
   const meeting = block?.meeting
@@ -57,7 +59,7 @@ function readRequest({ startMs, durationMin, title, node, block }: EditorRequest
     invitees: meeting?.invitees ?? [],
     place: (meeting?.location ? 'inperson' : 'link') as Place,
     joinUrl: meeting?.joinUrl ?? '',
-    location: meeting?.location ?? '',
+    location: meeting?.location && meeting.location !== OPEN_PLACE ? meeting.location : '',
     agenda: meeting?.agenda ?? '',
   }
 }
@@ -78,8 +80,7 @@ function meetingOf(form: Form, before: BlockMeeting | null | undefined): BlockMe
     roomId: before?.roomId || (before && !invitees.length ? '' : newMeetingRoomId()),
     invitees: [...invitees],
     joinUrl: (place === 'link' && joinUrl.trim()) || null,
-    // Where is still open, and not whether: no link is to be looked for.
-    location: place === 'inperson' ? location.trim() || 'In person' : null,
+    location: place === 'inperson' ? location.trim() || OPEN_PLACE : null,
     agenda: agenda.trim() || null,
   }
 }

@@ -236,16 +236,19 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
       const isMember = node.groupId !== undefined && session.state.selection.nodes.size > 1
       if (isMember) session.select(selectionOf([node.id]))
       else editNode(session, node.id, cellAt(view, node, event))
-    } else if ('edge' in hit) {
-      const edge = session.page.edges.find(({ id }) => id === hit.edge)
-      if (edge && !session.readOnly && !isLocked(edge, session.page.layers)) session.edit({ edge: edge.id })
-    } else if (hit.mark.startsWith('bend ')) {
-      const [, index, ...rest] = hit.mark.split(' ')
-      const edge = session.page.edges.find(({ id }) => id === rest.join(' '))
-      if (!edge) return
+      return
+    }
+    const [mark, index, ...rest] = 'mark' in hit ? hit.mark.split(' ') : []
+    const edge = session.page.edges.find(({ id }) => id === ('edge' in hit ? hit.edge : rest.join(' ')))
+    if (!edge) return
+    if (mark === 'bend') {
       const bends = bendsOf(view, edge).toSpliced(Number(index), 1)
       session.update((graph) => ({ ...graph, edges: graph.edges.map((one) => (one === edge ? withWaypoints(one, bends) : one)) }))
+      return
     }
+    // The first press chooses a line, and puts the handle of its middle under the pointer.
+    const isOnLine = !mark || mark === 'insert' || mark === 'curve'
+    if (isOnLine && !session.readOnly && !isLocked(edge, session.page.layers)) session.edit({ edge: edge.id })
   }
 
   const onContextMenu = (event: React.MouseEvent) => {

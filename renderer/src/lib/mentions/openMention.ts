@@ -21,7 +21,8 @@ function openDesk(taskId: string) {
 async function openDocument(id: string) {
   const isKnown = useDocumentsStore.getState().list?.some((document) => document.id === id)
   const tables = isKnown ? [] : await api.widgets.listByKind('table')
-  const table = tables.find(({ content, archived }) => content === id && !archived)
+  const named = tables.filter(({ content }) => content === id)
+  const table = named.find(({ archived }) => !archived) ?? named[0]
   if (table) showOnDesk(table.taskId, table.id)
   else useViewStore.getState().goDocument(id)
 }

@@ -33,6 +33,7 @@ beforeEach(() => {
         stored.set('new', made)
         return made
       },
+      update: (id, patch) => ({ ...stored.get(id), ...patch }) as Widget,
       delete: (id) => stored.delete(id),
     },
     deskLayout: { load: () => null, save: () => {} },
@@ -65,6 +66,14 @@ test('what was found on a desk is shown there once the desk is open, and not to 
     if (stays) await vi.waitFor(() => expect(useWidgetStore.getState()).toMatchObject({ activeWidgetId: 'a', centerToken: before + 1 }))
     else expect(useWidgetStore.getState()).toMatchObject({ activeWidgetId: null, centerToken: before })
   }
+})
+
+test('what was parked comes back to whoever looks for it', async () => {
+  stored.set('a', widget('a', { archived: true }))
+  await useWidgetStore.getState().loadForTask('desk')
+  showOnDesk('desk', 'a')
+  await vi.waitFor(() => expect(useWidgetStore.getState().activeWidgetId).toBe('a'))
+  expect(useWidgetStore.getState().widgets.find(({ id }) => id === 'a')?.archived).toBe(false)
 })
 
 test('what was found comes out from behind a widget in full view', async () => {

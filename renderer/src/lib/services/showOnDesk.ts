@@ -3,6 +3,7 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { useNodeStore } from '../stores/nodes.ts'
 import { useWidgetStore } from '../stores/widgets.ts'
 import { useViewStore } from '../view/viewStore.ts'
+import { bringBack } from './parkDesk.ts'
 
 const PATIENCE_MS = 5000
 /** Below this, words on the desk cannot be read: whoever looks for something wants to read it. */
@@ -33,9 +34,16 @@ export function showOnDesk(deskId: string, wanted: string | ((widget: Widget) =>
   if (useNodeStore.getState().activeTaskId !== deskId) useNodeStore.getState().setActive(deskId)
   if (view.kind !== 'task' || view.taskId !== deskId) goTask(deskId)
   const isWanted = typeof wanted === 'string' ? ({ id }: Widget) => id === wanted : wanted
+  let isComing = false
   const show = () => {
     const { layoutHydratedFor, widgets } = useWidgetStore.getState()
-    const widget = layoutHydratedFor === deskId && widgets.find((one) => !one.archived && isWanted(one))
+    const found = layoutHydratedFor === deskId ? widgets.filter(isWanted) : []
+    const widget = found.find(({ archived }) => !archived)
+    // Parked, it would be looked for in vain.
+    if (!widget && found[0] && !isComing) {
+      isComing = true
+      void bringBack([found[0].id])
+    }
     if (!widget) return false
     stopWaiting?.()
     shown = widget.id

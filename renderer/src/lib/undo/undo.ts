@@ -52,6 +52,7 @@ const DONE: Readonly<Record<string, string>> = {
   Move: 'Moved',
   Remove: 'Removed',
   Rename: 'Renamed',
+  Snooze: 'Snoozed',
 }
 const asDone = (label: string) => label.replace(/^\w+/, (verb) => DONE[verb] ?? verb)
 const actionToast = (entry: UndoEntry): UndoToast => ({ kind: 'action', label: entry.toast ?? asDone(entry.label), entry })

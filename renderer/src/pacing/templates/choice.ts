@@ -33,6 +33,8 @@ const LONGEST_READ = 2000
 /** Words or an address, as far as its name does not say them. What a widget stores for itself tells the user nothing. */
 export function previewOf({ kind, title, content }: Widget): string {
   if (kind === 'webview') return content
+  // The tasks themselves belong to the desk.
+  if (kind === 'task-list') return 'Begins without tasks'
   // The stored file itself, or where it is kept.
   if (FILE_KINDS.has(kind) && !/^https?:/i.test(content)) return ''
   if (/^[\da-f-]{32,}$/i.test(content.trim()) || typeof (parseJson(content) ?? '') === 'object') return ''

@@ -11,6 +11,7 @@ import { openItemSource } from '../../focusLists/index.ts'
 import { formatDay } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { openDeskOrTask } from '../../lib/services/searchHits.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { describeItemSource, resolveItemContext } from '../../workItems/index.ts'
 import { openDesk } from '../nodeList.tsx'
@@ -66,6 +67,8 @@ export interface ItemContextChipsProps {
 
 export function ItemContextChips({ item, now, nodes, inDesk, tag, onTag }: ItemContextChipsProps) {
   const { plan, desk, source } = resolveItemContext(item, nodes)
+  // Subtasks stand below a task, which seldom has a desk of its own.
+  const isOfTask = desk !== null && nodes.get(nodes.get(desk.id)?.parentId ?? '')?.kind === 'task'
   const address = item.sourceUrl
   const isMessage = source?.type === 'message' && parseConversationLink(address) !== null
   const leadsBack = source && address && (source.type === 'meeting' || isMessage)
@@ -78,7 +81,11 @@ export function ItemContextChips({ item, now, nodes, inDesk, tag, onTag }: ItemC
         </Chip>
       )}
       {desk && !inDesk && (
-        <Chip icon="desk" tip="Open the desk" onClick={() => openDesk(desk.id)}>
+        <Chip
+          icon={isOfTask ? 'task_alt' : 'desk'}
+          tip={isOfTask ? 'Open the task' : 'Open the desk'}
+          onClick={() => openDeskOrTask(desk.id)}
+        >
           {desk.title}
         </Chip>
       )}

@@ -215,6 +215,17 @@ test('the search waits for a pause, drops late answers, and keeps its hits when 
   expect(useViewStore.getState().view).toEqual({ kind: 'mail', openUid: '42' })
 })
 
+test('what was found on a desk says on which', async () => {
+  useNodeStore.setState({ nodes: [node('a', 'Kitchen'), node('b', 'Class trip')] })
+  const onDesks = ['a', 'b'].map((taskId) => hit({ type: 'widget', id: `on ${taskId}`, title: 'Shopping', snippet: 'Shopping', taskId }))
+  core.answer({ search: { query: () => onDesks } })
+  press({ key: 'k', ctrlKey: true })
+  type('shopping')
+  await later(160)
+  expect(screen.getByText('On a desk · Kitchen')).toBeTruthy()
+  expect(screen.getByText('On a desk · Class trip')).toBeTruthy()
+})
+
 test('desks of the same name are told apart, and an open editor offers its commands', async () => {
   core.answer({ widgets: { countsByTask: (ids) => Object.fromEntries(ids.map((id, at) => [id, at])) } })
   useNodeStore.setState({ nodes: [node('a', 'Notes'), node('b', ' notes'), node('c', 'Other')] })

@@ -103,12 +103,13 @@ function placeRow(node: Node, { parents }: NodeIndex, counts: PaletteSources['co
   }
 }
 
-function hitRow(hit: SearchHit): PaletteRow {
+function hitRow(hit: SearchHit, { parents }: NodeIndex): PaletteRow {
+  const desk = hit.taskId && parents.get(hit.taskId)?.title
   const entity = entityRefForItem({ kind: hit.type, widgetKind: hit.widgetKind, docType: hit.docType })
   return {
     id: `hit:${hit.type}:${hit.id}`,
     label: hit.title || 'Untitled',
-    hint: [searchHitKindLabel(hit), hit.snippet].filter(Boolean).join(' · '),
+    hint: [searchHitKindLabel(hit), desk, hit.snippet !== hit.title && hit.snippet].filter(Boolean).join(' · '),
     icon: (hit.widgetKind && findWidgetKind(hit.widgetKind)?.icon) || searchHitIcon(hit),
     tone: (hit.widgetKind && findWidgetKind(hit.widgetKind)?.tone) || searchHitTone(hit),
     ...(entity && { entity }),
@@ -171,7 +172,7 @@ export function buildPaletteRows(sources: PaletteSources): PaletteRow[] {
       ...commands.filter(isNamed).slice(0, 3),
       ...bestPlaces(places, query).map(rowOfPlace),
       ...commands.slice(0, MOST_COMMANDS),
-      ...hits.filter(canOpenHit).map(hitRow),
+      ...hits.filter(canOpenHit).map((hit) => hitRow(hit, places)),
     )
     if (!rows.length) rows.push(...nearlyNamed([...editorCommands, ...own], places, query, rowOfPlace))
   }

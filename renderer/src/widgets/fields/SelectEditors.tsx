@@ -56,6 +56,7 @@ function NewOption({ typed, onName, onClose }: NewOptionProps) {
   return (
     <div onKeyDownCapture={onKeyDown}>
       <ChoiceSearch label="New option" value={text} onChange={change} onEnter={finish} />
+      {text.trim() && <p className={styles.empty}>Press Enter to add it</p>}
     </div>
   )
 }
@@ -110,7 +111,7 @@ function SelectButton(props: SelectButtonProps) {
               />
             )
           }
-          empty={empty}
+          empty={!(onName && unknown !== null) && empty}
         >
           {children(close)}
         </ChoiceList>

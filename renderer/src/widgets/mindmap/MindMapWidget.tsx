@@ -18,6 +18,7 @@ import { quitKeys } from '../../lib/computerWords.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { useOuterFrame, usePresentation } from '../../lib/widgetFrame/surroundings.ts'
@@ -77,7 +78,8 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
   const trail = pathToIdea(root, viewRootId)
   const top = trail.at(-1) ?? root
 
-  useLayoutEffect(() => bringIntoView(surface.current, selectedId ?? top.id), [selectedId, top.id])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an idea grows with its label
+  useLayoutEffect(() => bringIntoView(surface.current, selectedId ?? top.id), [selectedId, top.id, selected?.label])
 
   const edit = (next: Parameters<typeof change>[0]) => {
     change(next)
@@ -158,9 +160,23 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
   }
   const toTask = (idea: MindMapNode) =>
     void withDesk('Open a desk before converting — a new task belongs to one.', 'Could not create task', async (parentId) => {
-      await deskFromIdea(idea, parentId)
-      patchIdea(idea.id, () => ({ kind: 'task' }))
-      await flush()
+      const { beginBatch, endBatch } = useUndoStore.getState()
+      beginBatch()
+      try {
+        await deskFromIdea(idea, parentId)
+        const { kind } = idea
+        editIdea(
+          widget.id,
+          change,
+          idea.id,
+          'Change the kind of an idea',
+          () => ({ kind: 'task' }),
+          () => ({ kind }),
+        )
+        await flush()
+      } finally {
+        endBatch('Convert an idea to a task')
+      }
     })
   const attach = (idea: MindMapNode, entry: WidgetKindEntry) => {
     setOpen(null)

@@ -244,3 +244,22 @@ test('what somebody else chooses in a shared map leaves the idea that is written
   await act(() => flushDrafts('m'))
   expect(stored()).toEqual(['Central idea', 'Bonfire, 19:00', 'Keys'])
 })
+
+test('an idea that became a task is an idea again with the same undo that takes the task away', async () => {
+  const deleted: string[] = []
+  core.answer({
+    nodes: {
+      create: (draft) => ({ ...draft, id: 'task' }) as never,
+      delete: (id) => (deleted.push(id), [id]),
+      list: () => [],
+    },
+  })
+  useNodeStore.setState({ activeTaskId: 'desk' })
+  await clip('paste', 'Order the hob')
+  await choose('Order the hob')
+  await press('Convert to a task')
+  const kind = () => readMindMapContent(widgetById('m')?.content ?? '').root.children[0]?.kind
+  expect(kind()).toBe('task')
+  await undo()
+  expect([kind(), deleted]).toEqual(['idea', ['task']])
+})

@@ -128,13 +128,15 @@ export function Grid(props: GridProps) {
     const options = said ? { toast: 'schedule', said } : { toast: lost.length > 0 }
     void changeColumns((known) => setColumnConfig(known, allRows, column.id, next), label, options)
   }
-  const setType = async ({ id, label, type: before }: TableColumn, type: FieldType) => {
+  const setType = async ({ id, type: before }: TableColumn, type: FieldType) => {
     // In rows out of sight nobody has read the names of their files.
     if (before === 'attachment') await readFileRecords(allRows.flatMap(({ cells }) => attachmentIds(cells[id])))
     const known = newest.current.table
     const changed = retypeColumn(known, allRows, id, type, namingCells(known.schema.columns, shownName))
     if (!changed) return
     const { edit, unread } = changed
+    // Its name may have been typed just now.
+    const label = known.schema.columns.find((column) => column.id === id)?.label
     const said = unread.length ? `Changed the type of “${label}”. ${sayUnread(unread, 'the new one')}.` : undefined
     void changeColumns(() => edit, `Change the type of “${label}”`, { toast: 'swap_horiz', said })
   }

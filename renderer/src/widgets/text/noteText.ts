@@ -83,7 +83,8 @@ export function toggleChecklist(text: string): string {
     })
   }
   if (!text.trim()) return '[ ] '
-  return onWrittenLines(text, (line) => line.replace(/^(\s*)(?:[-*+•]\s+)?(?=\S)/, '$1[ ] '))
+  // Typed in a hurry, a box is "[]".
+  return onWrittenLines(text, (line) => line.replace(/^(\s*)(?:[-*+•]\s+)?(?:\[\]\s+)?(?=\S)/, '$1[ ] '))
 }
 
 /** The whole note, for who has no words marked in it; and back again. */

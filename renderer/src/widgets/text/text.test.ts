@@ -40,6 +40,7 @@ test('a list gets boxes, and loses them again', () => {
   const list = toggleChecklist('tea\n\n- bread\n| a |\n|--|')
   expect(list).toBe('[ ] tea\n\n[ ] bread\n| a |\n|--|')
   expect(toggleChecklist(list)).toBe('tea\n\nbread\n| a |\n|--|')
+  expect(toggleChecklist('[] balloons\n[a] note')).toBe('[ ] balloons\n[ ] [a] note')
 })
 
 test('bold and points are for the whole note while nobody writes in it, and tables stay as they are', () => {
