@@ -250,7 +250,10 @@ test('an idea that became a task is an idea again with the same undo that takes 
   core.answer({
     nodes: {
       create: (draft) => ({ ...draft, id: 'task' }) as never,
-      delete: (id) => (deleted.push(id), [id]),
+      delete: (id) => {
+        deleted.push(id)
+        return [id]
+      },
       list: () => [],
     },
   })
