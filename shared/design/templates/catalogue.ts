@@ -132,8 +132,8 @@ const flyer: Build = (w, h, brand) => {
         bold: true,
         align: 'center',
       })
-      // Below the three lines, however long they are.
-      .art([0.5, 0.855 - (0.2625 * w) / h, 0.42, (0.2625 * w) / h], drawing(640, 400, stillLife(artColours(brand))))
+      // Below the three lines, however long they are, and above their box, which would take its presses.
+      .art([0.5, 0.855 - (0.2625 * w) / h, 0.42, (0.2625 * w) / h], drawing(640, 400, stillLife(artColours(brand))), 6)
       .on(solid(WHITE))
   )
 }

@@ -140,6 +140,8 @@ export function DateEditor({ def, value, variant, onCommit, autoFocus }: EditorP
       onFocus={() => {
         step.current = Symbol('date')
       }}
+      // The second of two quick presses on a cell lands here, and would begin with whatever part lies under it.
+      onMouseDown={(event) => event.detail === 2 && event.preventDefault()}
       onChange={(event) => take(event.currentTarget)}
       // Emptied part by part, the field has no text from the first part on, and tells of nothing when the last one goes.
       onKeyUp={(event) => take(event.currentTarget)}
