@@ -5,7 +5,7 @@ import { showNotice } from '../../lib/notice/notices.ts'
 import { scheduleChangeNotice } from '../../lib/storeKit/changeNotice.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
 import { emitFileCreate, emitFileDelete, emitFileName, emitFileParent } from '../../lib/storeKit/syncEmitter.ts'
-import { showDocumentName } from '../../lib/stores/documents.ts'
+import { showDocumentName, useDocumentsStore } from '../../lib/stores/documents.ts'
 import { tellFileNamed } from '../../lib/stores/fileNames.ts'
 import { currentStep, forgetUndo, noteLeftTrash, recordUndo, type UndoEntry, useUndoStore } from '../../lib/undo/undo.ts'
 import { createFileBrowserSlice, type FileBrowserState, messageOf, readViewSettings, useFilesPanelBrowserStore } from './browser.ts'
@@ -198,7 +198,8 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
       const entry = await api.fileManager.get(id)
       if (entry) emitFileCreate(entry)
       leftTrash(id, entry)
-      await get().loadTrash()
+      // Whoever opens a document from here wants its tab to stay.
+      await Promise.all([get().loadTrash(), useDocumentsStore.getState().refreshTrashed()])
       await changed()
     },
     async purge(id) {
