@@ -27,13 +27,18 @@ export function holdSite(session: string, prepare: (site: Controlled) => void): 
       prepare(made)
       page.body.append(made)
       // Given back to the frame once a menu or dialog has closed, the keyboard would stay with the page around the site. Only when the
-      // browser is through with that can it go on; a press on the site comes past here.
+      // browser is through with that can it go on. At a press on the site it goes on by itself.
       const passOn = () => {
         if (document.activeElement !== frame) return
         made.blur()
         made.focus({ preventScroll: true })
       }
-      frame.contentWindow?.addEventListener('focus', () => setTimeout(passOn))
+      let waiting: ReturnType<typeof setTimeout> | undefined
+      frame.contentWindow?.addEventListener('focus', () => {
+        clearTimeout(waiting)
+        waiting = setTimeout(passOn)
+      })
+      frame.contentWindow?.addEventListener('blur', () => clearTimeout(waiting))
       done(made)
     }
     frame.addEventListener('load', fill)
