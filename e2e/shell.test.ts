@@ -141,6 +141,8 @@ test('Escape closes an open list of choices alone, and a field that a choice bri
   const dialog = page.getByTestId('node-details')
   const where = dialog.getByLabel('Where')
   const isOpen = () => where.evaluate((select) => select.matches(':open'))
+  // What a try before this one has chosen is still there.
+  await where.selectOption('')
   await where.focus()
   await page.keyboard.press('Enter')
   await expect.poll(isOpen).toBe(true)

@@ -73,15 +73,6 @@ export interface SelectOption<Value extends string = string> {
   disabled?: boolean
 }
 
-/** A field that the choice has brought has the caret. The list, which closes only now, would take it back. */
-function keepNextField(select: HTMLSelectElement) {
-  queueMicrotask(() => {
-    const next = document.activeElement
-    if (next === select || !(next instanceof HTMLInputElement || next instanceof HTMLTextAreaElement)) return
-    requestAnimationFrame(() => document.activeElement === select && next.focus())
-  })
-}
-
 /** `options`, or `<option>` elements as children where they need groups. */
 export function SelectField<Value extends string>({
   label,
@@ -97,15 +88,7 @@ export function SelectField<Value extends string>({
   return (
     <Field {...{ label, hint, error, id, className }}>
       {(ids) => (
-        <select
-          className="zv-field"
-          {...rest}
-          {...ids}
-          onChange={(event) => {
-            onChange(event.target.value as Value)
-            keepNextField(event.target)
-          }}
-        >
+        <select className="zv-field" {...rest} {...ids} onChange={(event) => onChange(event.target.value as Value)}>
           {children}
           {options?.map((option) => (
             <option key={option.value} value={option.value} disabled={option.disabled} data-icon={option.icon && glyphOf(option.icon)}>

@@ -3,6 +3,7 @@
 import { api } from '../../lib/api/index.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { keepEarlyRequests } from './earlyRequests.ts'
 import { firstScreenShown } from './firstScreen.ts'
 
 /** Steps in this order; others follow in the order of their files. */
@@ -37,6 +38,8 @@ async function run([name, step]: [string, Step]) {
   }
 }
 
+const answerEarlyRequests = keepEarlyRequests()
+
 export function startBeforeFirstPaint() {
   document.documentElement.dataset.platform = api.platform
   const files = Object.values(import.meta.glob<StepFile>('../../**/*.early.ts', { eager: true }))
@@ -62,4 +65,5 @@ export async function startAfterFirstPaint() {
   })
   // Each step begins in order and none waits for another: one that hangs must not hold up the rest.
   for (const step of inOrder(files, laterOrder)) void run(step)
+  answerEarlyRequests()
 }
