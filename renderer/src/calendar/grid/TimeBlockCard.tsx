@@ -42,6 +42,9 @@ export interface TimeBlockCardProps {
   justDragged: () => boolean
 }
 
+/** As high as the edges that can be drawn up and down. */
+const EDGE = 5
+
 export const titleOfBlock = ({ title }: TimeBlock, linked?: LinkedNode): string => title || linked?.title || 'Focus time'
 
 export function TimeBlockCard(props: TimeBlockCardProps) {
@@ -60,6 +63,12 @@ export function TimeBlockCard(props: TimeBlockCardProps) {
     event.preventDefault()
     void deleteBlock(block)
   }
+  /** The edges that tell what they do come with the pointer; whoever presses at once means them all the same. */
+  const modeAt = ({ clientY, currentTarget }: PointerEvent): DragMode => {
+    const { top, bottom } = currentTarget.getBoundingClientRect()
+    if (bottom - clientY < EDGE && !goesOn) return 'resize'
+    return clientY - top < EDGE && !continued ? 'resize-top' : 'move'
+  }
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for forms
     <div
@@ -75,7 +84,7 @@ export function TimeBlockCard(props: TimeBlockCardProps) {
       )}
       style={{ '--tint': isDone ? '#10b981' : tint, top: box.top, height: box.height, ...laneStyle(lane) } as CSSProperties}
       data-block={block.id}
-      onPointerDown={(event) => onGrab(event, block, 'move')}
+      onPointerDown={(event) => onGrab(event, block, modeAt(event))}
       onPointerEnter={() => setAwake(true)}
       onPointerLeave={() => setAwake(false)}
       onFocus={() => setAwake(true)}
@@ -106,16 +115,8 @@ export function TimeBlockCard(props: TimeBlockCardProps) {
       {awake && (
         <>
           <Tools block={block} linked={linked} title={title} closes={item !== null || (isDone && status !== 'done')} />
-          {!continued && (
-            <i
-              className={styles.top}
-              data-tip="Drag to change the start time"
-              onPointerDown={(event) => onGrab(event, block, 'resize-top')}
-            />
-          )}
-          {!goesOn && (
-            <i className={styles.bottom} data-tip="Drag to change the end time" onPointerDown={(event) => onGrab(event, block, 'resize')} />
-          )}
+          {!continued && <i className={styles.top} data-tip="Drag to change the start time" />}
+          {!goesOn && <i className={styles.bottom} data-tip="Drag to change the end time" />}
         </>
       )}
     </div>

@@ -97,8 +97,45 @@ function fitted(fit: number, width: number, height: number): CSSProperties {
 /** By then the pages have ends, and the caret its place. */
 const PAGES_LAID_MS = 100
 
-/** How far down each document was read, by its id. */
-const readTo = new Map<string, number>()
+/** How far down a document was read: to which block, and where that began below the edge. The pages before it get their ends only later. */
+interface ReadPlace {
+  position: number
+  below: number
+}
+/** By the id of the document. */
+const readTo = new Map<string, ReadPlace>()
+
+function findReadPlace({ view, state }: Editor, scroller: Element): ReadPlace | null {
+  const edge = scroller.getBoundingClientRect().top
+  const first = [...view.dom.children].find(
+    (child) => !child.classList.contains('zv-page-spacer') && child.getBoundingClientRect().bottom > edge,
+  )
+  if (!first || !scroller.scrollTop) return null
+  const inside = state.doc.resolve(view.posAtDOM(first, 0))
+  return { position: inside.depth ? inside.before(1) : inside.pos, below: first.getBoundingClientRect().top - edge }
+}
+
+const HANDS = ['wheel', 'pointerdown', 'keydown'] as const
+/** About as many pictures as the longest step of laying pages takes. */
+const STILL = 20
+
+/** What comes before it grows while its pages are laid and its blocks drawn: the place is held until nothing moves, or somebody takes over. */
+function holdReadPlace(editor: Editor, scroller: Element, { position, below }: ReadPlace): void {
+  const hands = new AbortController()
+  for (const hand of HANDS) addEventListener(hand, () => hands.abort(), { capture: true, signal: hands.signal })
+  let still = 0
+  const hold = () => {
+    if (hands.signal.aborted || editor.isDestroyed || !scroller.isConnected) return hands.abort()
+    const block = position < editor.state.doc.content.size ? editor.view.nodeDOM(position) : null
+    if (!(block instanceof Element) || still > STILL) return hands.abort()
+    const away = block.getBoundingClientRect().top - scroller.getBoundingClientRect().top - below
+    const before = scroller.scrollTop
+    if (Math.abs(away) >= 1) scroller.scrollTop += away
+    still = scroller.scrollTop === before ? still + 1 : 0
+    requestAnimationFrame(hold)
+  }
+  hold()
+}
 
 /** Whoever comes back to a text sees where they were. In a new one that is its beginning. */
 function showPlace(editor: Editor, scroller: Element | null, documentId: string): void {
@@ -107,7 +144,7 @@ function showPlace(editor: Editor, scroller: Element | null, documentId: string)
   // Who only reads has no caret.
   if (selection.head <= (doc.firstChild?.nodeSize ?? 0)) {
     const before = readTo.get(documentId)
-    if (scroller && before) scroller.scrollTop = before
+    if (scroller && before) holdReadPlace(editor, scroller, before)
     return
   }
   const { node } = editor.view.domAtPos(selection.head)
@@ -162,7 +199,9 @@ function WrittenText({ documentId, editor, className, takesKeys, isNew }: Writte
     own.addEventListener(FILES_OFFERED, onOffer)
     return () => {
       clearTimeout(back)
-      if (isShown && scroller) readTo.set(documentId, scroller.scrollTop)
+      const read = isShown && scroller ? findReadPlace(editor, scroller) : null
+      if (read) readTo.set(documentId, read)
+      else if (isShown) readTo.delete(documentId)
       own.removeEventListener(FILES_OFFERED, onOffer)
       editor.unmount()
     }
