@@ -23,20 +23,27 @@ export function workItemDetachHook(db: Database): DetachHook {
 
 /**
  * What was written into a desk's list of tasks stands in Focus beside them, and becomes one of them before the desk goes. One that is a desk of
- * its own goes with it, as does what was thrown away before.
+ * its own goes with it, as do the steps of a task that was deleted by itself, and what was thrown away before.
  */
 export function keepOpenTasks(db: Database, deskIds: readonly string[]): void {
   const tasks = db
     .prepare<[string], { id: string; due: number | null }>(
-      `SELECT task.id, task.due_date AS due FROM nodes task JOIN nodes desk ON desk.id = task.parent_id
-       WHERE desk.id IN (SELECT value FROM json_each(?)) AND desk.kind = 'task' AND task.kind = 'task' AND task.archived = 0
-         AND task.status IN ('open', 'in_progress') AND task.trashed_at IS desk.trashed_at
+      `WITH RECURSIVE going(id, trashed_at) AS (
+         SELECT id, trashed_at FROM nodes desk WHERE id IN (SELECT value FROM json_each(?)) AND kind = 'task'
+           AND (EXISTS (SELECT 1 FROM widgets WHERE task_id = desk.id)
+             OR NOT EXISTS (SELECT 1 FROM nodes above WHERE above.id = desk.parent_id AND above.kind = 'task'))
+         UNION SELECT task.id, task.trashed_at FROM going JOIN nodes task ON task.parent_id = going.id
+           WHERE task.kind = 'task' AND task.trashed_at IS going.trashed_at
+       )
+       SELECT task.id, task.due_date AS due FROM going JOIN nodes task ON task.parent_id = going.id
+       WHERE task.kind = 'task' AND task.archived = 0 AND task.shared_root_id IS NULL
+         AND task.status IN ('open', 'in_progress') AND task.trashed_at IS going.trashed_at
          AND NOT EXISTS (SELECT 1 FROM widgets WHERE task_id = task.id)
          AND NOT EXISTS (SELECT 1 FROM nodes item WHERE item.parent_id = task.id AND item.kind = 'work_item')`,
     )
     .all(JSON.stringify(deskIds))
   const keep = db.prepare(
-    `UPDATE nodes SET kind = 'work_item', due_at = coalesce(due_at, ?), work_item_state = coalesce(work_item_state, status),
+    `UPDATE nodes SET kind = 'work_item', sort_order = 0, due_at = coalesce(due_at, ?), work_item_state = coalesce(work_item_state, status),
        intent_class = coalesce(intent_class, 'to_do'), approval_state = coalesce(approval_state, 'auto'), wi_origin = coalesce(wi_origin, 'human')
      WHERE id = ?`,
   )

@@ -272,7 +272,7 @@ test.each([
   const due = endOfDueDay(Date.now())
   const task = (id: string, parentId = 'desk') =>
     createNode({ id, kind: 'task', title: id, parentId, dueDate: due, description: 'Ask Ann' })
-  for (const id of ['band', 'done', 'gone', 'own desk']) task(id)
+  for (const id of ['done', 'band', 'gone', 'own desk']) task(id)
   task('step', 'band')
   updateNode('done', { status: 'done' })
   workspace.db.exec("INSERT INTO widgets (id, task_id, kind, created_at, updated_at) VALUES ('w', 'own desk', 'note', 1, 1)")
@@ -281,8 +281,21 @@ test.each([
   trashNode('desk')
   expect(end()).toBe(4)
   expect(titles().sort()).toEqual(['band', 'step'])
-  expect(getWorkItem('band')).toMatchObject({ parentId: null, description: 'Ask Ann', workItemState: 'open', detachedFromId: 'desk' })
+  expect(getWorkItem('band')).toMatchObject({
+    ...{ parentId: null, description: 'Ask Ann', workItemState: 'open', detachedFromId: 'desk' },
+    // As in Focus before: its place was one among the tasks of its desk.
+    sortOrder: 0,
+  })
   expect(parseDueValue(getWorkItem('band')?.dueAt)).toEqual({ ms: due, allDay: true })
+})
+
+test('a task that is deleted by itself takes its steps along', () => {
+  createNode({ id: 'desk', kind: 'task' })
+  createNode({ id: 'band', kind: 'task', parentId: 'desk' })
+  createNode({ id: 'call', kind: 'task', parentId: 'band' })
+  createNode({ id: 'find the number', kind: 'task', parentId: 'call' })
+  trashNode('band')
+  expect([purgeTrashedNodes(Date.now() + 1), titles()]).toEqual([3, []])
 })
 
 test('changes from other devices touch work items only', () => {

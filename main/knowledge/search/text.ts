@@ -69,13 +69,17 @@ export function contentToText(raw: string | null | undefined, unsaid: ReadonlySe
 const LINE_SIGNS = /^[ \t]*#{1,6}[ \t]+|(?<!\S)(?:[-*+•][ \t]+)?\[[ xX]\][ \t]+/gm
 const BOLD = /\*\*(?=\S)(.+?)\*\*/g
 
+/** A narrow row shows only the start of an excerpt: what was found is to be in sight. */
+const MOST_BEFORE = 40
+
 /** The text around the first place where the query stands, else its beginning, without the signs of headings, boxes and bold words. */
 export function makeSnippet(text: string, query: string, radius = 64): string {
   const line = oneLine(text.replace(LINE_SIGNS, '').replace(BOLD, '$1'))
   const wanted = fold(query.trim())
   const place = wanted ? (findFolded(line, wanted) ?? findFolded(line, wanted.split(/\s+/)[0] ?? wanted)) : null
   if (!place) return cutText(line, 2 * radius)
-  const start = Math.max(0, place[0] - radius)
+  const first = place[0] - Math.min(radius, MOST_BEFORE)
+  const start = first > 0 ? Math.min(line.indexOf(' ', first) + 1 || place[0], place[0]) : 0
   const end = Math.min(line.length, place[1] + radius)
   return `${start ? '… ' : ''}${cutText(line, end, start)}${end < line.length ? ' …' : ''}`
 }

@@ -125,15 +125,18 @@ const flyer: Build = (w, h, brand) => {
       .rect('hero', 1, [0, 0, 1, 0.42], colorPrimary)
       .heading('title', 2, [0.08, 0.12, 0.84, 0.2], 'Event Title', { size: 0.1 * w, bold: true, ...onHero })
       .body('subtitle', 3, [0.08, 0.3, 0.84, 0.08], 'A short, punchy subtitle', { size: 0.04 * w, ...onHero })
-      .body('details', 4, [0.1, 0.52, 0.8, 0.3], 'Date and time\nVenue and address\nWhat to expect', { size: 0.045 * w, color: '#292524' })
+      .body('details', 4, [0.1, 0.5, 0.8, 0.355 - (0.2625 * w) / h], 'Date and time\nVenue and address\nWhat to expect', {
+        size: 0.045 * w,
+        color: '#292524',
+      })
       .heading('cta', 5, [0.1, 0.86, 0.8, 0.08], `Register at ${ADDRESS}`, {
         size: 0.038 * w,
         color: colorPrimary,
         bold: true,
         align: 'center',
       })
-      // Below the three lines, however long they are, and above their box, which would take its presses.
-      .art([0.5, 0.855 - (0.2625 * w) / h, 0.42, (0.2625 * w) / h], drawing(640, 400, stillLife(artColours(brand))), 6)
+      // Below the three lines, however long they are, and where their box ends, which would take its presses.
+      .art([0.5, 0.855 - (0.2625 * w) / h, 0.42, (0.2625 * w) / h], drawing(640, 400, stillLife(artColours(brand))))
       .on(solid(WHITE))
   )
 }

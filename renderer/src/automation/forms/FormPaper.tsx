@@ -79,6 +79,8 @@ export function FormPaper({ form, columns, answers, onAnswers }: FormPaperProps)
     setError(null)
     try {
       await flushDrafts(`form ${id}`)
+      // Many press Enter twice: the second one finds the next answer, which is empty.
+      if (state === 'saved' && !Object.keys(newest.current.cells).length) return setState('saved')
       const cells = Object.fromEntries(columns.map((column) => [column.id, answerOf(column, newest.current)]))
       const { ensureTableLoaded, change } = useTableStore.getState()
       if (!(await ensureTableLoaded(tableId))) {

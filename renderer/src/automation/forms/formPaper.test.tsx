@@ -39,7 +39,7 @@ test('once an answer is saved the next one begins in the first field', async () 
   render(<Fill />)
   const user = userEvent.setup()
   await user.click(screen.getByRole('textbox', { name: 'Estimate' }))
-  for (const answer of ['60{Tab}{Enter}', '70{Enter}']) {
+  for (const answer of ['60{Tab}{Enter}', '{Enter}70{Enter}']) {
     await user.keyboard(answer)
     await vi.waitFor(() => expect(document.activeElement).toHaveProperty('value', ''))
   }

@@ -159,7 +159,7 @@ function Surface({ editing: { storyId, selection }, scale, follows }: StoryCanva
     })
   }
 
-  const placeOf = (event: MouseEvent): StoryPosition | undefined => {
+  const placeOf = (event: PointerEvent): StoryPosition | undefined => {
     const box = (event.target as Element).closest('[data-slide-canvas]')?.getBoundingClientRect()
     if (!box) return undefined
     const point = {
@@ -179,10 +179,13 @@ function Surface({ editing: { storyId, selection }, scale, follows }: StoryCanva
     event.currentTarget.setPointerCapture(event.pointerId)
     moveTo(place, event.shiftKey)
   }
-  /** How often it was pressed, the click tells, and not the pointer's own events. */
-  const pressMore = (event: MouseEvent) => {
-    const place = event.detail > 1 ? placeOf(event) : undefined
-    if (place) session.selectInStory(event.detail === 2 ? wordAround(story, place) : textAround(story, place))
+  /** How often it was pressed, the click tells, and not the pointer's own events. What was drawn beyond the word or the line stays chosen. */
+  const pressMore = ({ detail }: MouseEvent) => {
+    if (detail < 2) return
+    const { anchor } = selection
+    const around = detail === 2 ? wordAround(story, anchor) : textAround(story, anchor)
+    const isWithin = isSameText(focus, anchor) && focus.offset >= around.anchor.offset && focus.offset <= around.focus.offset
+    if (isWithin) session.selectInStory(around)
   }
   const frames = storyFrames(design, storyId).filter(({ page: own }) => own === design.pages[design.activePage])
   return (

@@ -523,7 +523,7 @@ class PagesLayout {
       const notes = notesIn(node)
       const overflows = !this.#takes(rowTop + row.offsetHeight, notes) && rowTop > this.#pageTop + SLACK
       // No row of headings stays alone.
-      const head = index === 1 && top > this.#pageTop + SLACK ? table.firstChild : null
+      const head = index === 1 && !startedPage && top > this.#pageTop + SLACK ? table.firstChild : null
       if (overflows && (index === 0 || (head && allHeaders(head)))) {
         this.#breakBefore(block, top)
         this.#takes(rowTop + row.offsetHeight, head ? [...notesIn(head), ...notes] : notes)

@@ -124,8 +124,11 @@ function holdReadPlace(editor: Editor, scroller: Element, { position, below }: R
   const hands = new AbortController()
   for (const hand of HANDS) addEventListener(hand, () => hands.abort(), { capture: true, signal: hands.signal })
   let still = 0
+  const { selection } = editor.state
   const hold = () => {
-    if (hands.signal.aborted || editor.isDestroyed || !scroller.isConnected) return hands.abort()
+    // A passage that is looked for is chosen as it is shown.
+    const isLedOn = editor.isDestroyed || !scroller.isConnected || !editor.state.selection.eq(selection)
+    if (hands.signal.aborted || isLedOn) return hands.abort()
     const block = position < editor.state.doc.content.size ? editor.view.nodeDOM(position) : null
     if (!(block instanceof Element) || still > STILL) return hands.abort()
     const away = block.getBoundingClientRect().top - scroller.getBoundingClientRect().top - below
