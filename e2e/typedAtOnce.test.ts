@@ -135,6 +135,15 @@ const made: readonly { what: string; make: (page: Page) => Promise<unknown>; sto
     stored: 'document.activeElement.value',
   },
   {
+    what: 'a spreadsheet that is opened again',
+    make: async (page) => {
+      await page.evaluate(`api.documents.create({ docType: 'sheet', title: 'Figures' })`)
+      await go(page, 'goDocuments()')
+      await page.getByRole('main').getByText('Figures', { exact: true }).first().click()
+    },
+    stored: 'document.activeElement.value',
+  },
+  {
     what: 'a person of a desk',
     make: async (page) => {
       await onDesk(page, 'contacts')
@@ -162,6 +171,17 @@ const made: readonly { what: string; make: (page: Page) => Promise<unknown>; sto
         .click({ delay: 100 })
     },
     stored: 'api.tables.listRows(__zvWidgets.getState().widgets[0].content).then((rows) => JSON.stringify(rows))',
+  },
+  {
+    what: 'a page that the focus view begins',
+    make: async (page) => {
+      await onDesk(page, 'sticky')
+      await press(page, 'Canvas')
+      await page.getByTestId('desk-view-focus').click()
+      await press(page, 'Add')
+      await page.getByTestId('focus-add-page').click()
+    },
+    stored: 'JSON.stringify(__zvWidgets.getState().widgets.map(({ content }) => content))',
   },
   {
     what: 'the sentence of a note, after a look into the settings,',

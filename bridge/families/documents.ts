@@ -52,6 +52,7 @@ export const documents = {
   listTrashed: call<() => DocumentMeta[]>(null),
   listComments: call<(docId: string) => DocComment[]>([string], { channel: 'docComments:list' }),
   addComment: call<(draft: DocCommentDraft) => DocComment>([object], { channel: 'docComments:add' }),
+  removeComment: call<(id: string) => boolean>([string], { channel: 'docComments:remove' }),
   resolveComment: call<(id: string, resolved: boolean) => boolean>([string, boolean], { channel: 'docComments:resolve' }),
   setCommentAnchor: call<(id: string, anchor: string | null) => boolean>([string, nullable(string)], { channel: 'docComments:setAnchor' }),
   listSnapshots: call<(docId: string) => DocSnapshot[]>([string]),

@@ -1,7 +1,7 @@
 import type { documents } from '../../bridge/families/documents.ts'
 import { generateDocument } from '../ai/features/documents.ts'
 import { generateSlides } from '../ai/features/slides.ts'
-import { addDocComment, listDocComments, resolveDocComment, setDocCommentAnchor } from '../db/comments.ts'
+import { addDocComment, listDocComments, removeDocComment, resolveDocComment, setDocCommentAnchor } from '../db/comments.ts'
 import { writeWhenSound } from '../db/documentBodies.ts'
 import {
   captureDocSnapshot,
@@ -45,6 +45,7 @@ export const handlers: Handlers<typeof documents> = {
   listTrashed: () => listTrashedDocuments(),
   listComments: listDocComments,
   addComment: addDocComment,
+  removeComment: removeDocComment,
   resolveComment: resolveDocComment,
   setCommentAnchor: setDocCommentAnchor,
   listSnapshots: listDocSnapshots,

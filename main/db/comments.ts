@@ -16,7 +16,7 @@ export function listDocComments(docId: string): DocComment[] {
 
 export function addDocComment(draft: DocCommentDraft): DocComment {
   const comment: DocComment = {
-    id: newId(),
+    id: draft.id ?? newId(),
     docId: draft.docId,
     parentId: draft.parentId ?? null,
     anchorId: draft.anchorId ?? null,
@@ -30,6 +30,10 @@ export function addDocComment(draft: DocCommentDraft): DocComment {
     'INSERT INTO doc_comments (id, doc_id, parent_id, anchor_id, anchor, author, body, resolved, created_at) VALUES (@id, @docId, @parentId, @anchorId, @anchor, @author, @body, @resolved, @createdAt)',
   ).run({ ...comment, resolved: Number(comment.resolved) })
   return comment
+}
+
+export function removeDocComment(id: string): boolean {
+  return sql('DELETE FROM doc_comments WHERE id = ?').run(id).changes > 0
 }
 
 export function resolveDocComment(id: string, resolved: boolean): boolean {

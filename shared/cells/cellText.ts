@@ -22,13 +22,16 @@ export function readCellText(column: TableColumn, text: string, region?: Region)
 const MONEY = /^(?:\p{Sc}|[A-Z]{3})$/u
 export const isMoney = ({ prefix, suffix }: ColumnConfig) => [prefix, suffix].some((sign) => MONEY.test(sign?.trim() ?? ''))
 
-/** With what stands before and after it, as the reader's region writes it. Money that is no round sum has at least two decimals. */
-export function numberInWords(value: unknown, config: ColumnConfig, region?: Region): string {
+/** As the reader's region writes it. Money that is no round sum has at least two decimals. */
+export function numberText(value: unknown, config: ColumnConfig, region?: Region): string {
   const isTenth = typeof value === 'number' && /\.\d$/.test(String(value))
   const written = isTenth && isMoney(config) ? `${value}0` : String(value)
-  const text = region?.decimalComma && typeof value === 'number' ? written.replace('.', ',') : written
-  return [config.prefix, text, config.suffix].filter(Boolean).join(' ')
+  return region?.decimalComma && typeof value === 'number' ? written.replace('.', ',') : written
 }
+
+/** The same with what stands before and after it. */
+export const numberInWords = (value: unknown, config: ColumnConfig, region?: Region): string =>
+  [config.prefix, numberText(value, config, region), config.suffix].filter(Boolean).join(' ')
 
 const COUNTED: Partial<Record<FieldType, string>> = { attachment: 'file', relation: 'record', 'doc-ref': 'office file' }
 

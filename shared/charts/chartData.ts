@@ -41,9 +41,11 @@ export function numberIn(column: Pick<TableColumn, 'type' | 'config'> | undefine
   return cellToNumber(label)
 }
 
+/** What the rows without a value are called together. */
+export const NO_VALUE = '(empty)'
 export function cellToLabel(value: unknown): string {
   const text = Array.isArray(value) ? value.join(', ') : value == null ? '' : String(value)
-  return text || '(empty)'
+  return text || NO_VALUE
 }
 
 /** Cents are no fractions that a computer adds up exactly: 0.1 and 0.2 are not 0.30000000000000004. */

@@ -6,9 +6,10 @@ import { filledRows } from '../cells/filledRows.ts'
 import { readNumber } from '../cellValues.ts'
 import { hasTime } from '../grids.ts'
 import { isObject } from '../records/common.ts'
-import type { Cells, Table, TableColumn } from '../records/table.ts'
+import type { Cells, ChartSeries, Table, TableColumn } from '../records/table.ts'
 import { readTime } from '../sheets/values.ts'
 import { numberIn, ownRegion, sumOf } from './chartData.ts'
+import { formatTypedFigure } from './trend.ts'
 
 export const AGGS = {
   count: 'Rows',
@@ -255,6 +256,14 @@ export function formatMetricValue(value: number | null, { agg, format, compact, 
     : size.toLocaleString(undefined, { minimumFractionDigits: digits, maximumFractionDigits: most })
   const sign = value < 0 && Number(size.toFixed(most)) > 0 ? '-' : ''
   return `${sign}${prefix ?? (format === 'currency' ? '$' : '')}${number}${suffix ?? (format === 'percent' ? '%' : '')}`
+}
+
+/** The one figure of a chart, as its column writes its own. */
+export function formatChartFigure(value: number | null, { agg, columnId }: ChartSeries, columns: Columns): string {
+  if (value === null) return '—'
+  const binding: MetricBinding = { source: { kind: 'table', tableId: '' }, agg, columnId }
+  const written = writtenAs(binding, columns)
+  return written === binding ? formatTypedFigure(value) : formatMetricValue(value, written)
 }
 
 /** The binding as one sentence. */

@@ -4,7 +4,7 @@ import type { TableColumn, TableRow } from '../records/table.ts'
 import { computeChartData, seriesKey, seriesLabel } from './chartData.ts'
 import { readChart, readMetrics, readStatCard } from './figureContent.ts'
 import { groupLabeller } from './groupLabels.ts'
-import { computeMetric, formatMetricValue, type MetricBinding, writtenAs } from './metric.ts'
+import { computeMetric, formatChartFigure, formatMetricValue, type MetricBinding, writtenAs } from './metric.ts'
 import { SERIES_CHARTS, type SeriesChartType, type SeriesData } from './series.ts'
 import { formatTypedFigure } from './trend.ts'
 
@@ -43,7 +43,7 @@ function chartOf(content: string, find: FindTable): ShownFigures | null {
   const { data, kpi, empty } = computeChartData(config, table.rows, table.columns, groupLabeller(table.columns))
   if (empty) return null
   if (config.type === 'kpi')
-    return { figures: [{ label: seriesLabel(first, table.columns), text: kpi === null ? '—' : formatTypedFigure(kpi), points: [] }] }
+    return { figures: [{ label: seriesLabel(first, table.columns), text: formatChartFigure(kpi, first, table.columns), points: [] }] }
   const groups = data.slice(0, MOST_GROUPS)
   const series = config.series.map((one, at) => ({
     name: seriesLabel(one, table.columns),

@@ -67,6 +67,8 @@ export interface DocComment {
   createdAt: number
 }
 export interface DocCommentDraft {
+  /** Of one that comes back. */
+  id?: string
   docId: string
   parentId?: string | null
   anchorId?: string | null

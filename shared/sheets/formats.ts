@@ -1,6 +1,6 @@
 // The look of cells: each has a format of its own or that of its whole column, so that a format for a million cells is stored once.
 import { cellKey } from './address.ts'
-import type { CellFormat, Sheet } from './body.ts'
+import type { CellFormat, NumberFormat, Sheet } from './body.ts'
 
 type Formatted = Pick<Sheet, 'formats' | 'columnFormats'>
 
@@ -50,6 +50,23 @@ export function changeFormats(
     for (let c = c0; c <= c1; c++) put(cellKey(r, c), c, change(formatAt(sheet, r, c)))
   }
   return { ...sheet, formats }
+}
+
+/** The cells of an area show their figures as others do; where `formatOf` gives nothing they keep their way. */
+export function withNumberFormats(
+  sheet: Sheet,
+  { r0, c0, r1, c1 }: FormattedArea,
+  formatOf: (r: number, c: number) => NumberFormat | undefined,
+): Sheet {
+  const changed: Record<string, CellFormat> = {}
+  for (let r = r0; r <= r1; r++) {
+    for (let c = c0; c <= c1; c++) {
+      const numFmt = formatOf(r, c)
+      const before = formatAt(sheet, r, c)
+      if (numFmt && numFmt !== before?.numFmt) changed[cellKey(r, c)] = { ...before, numFmt }
+    }
+  }
+  return Object.keys(changed).length ? { ...sheet, formats: { ...sheet.formats, ...changed } } : sheet
 }
 
 /** For readers that know only single cells: the formats of columns with each of their cells that shows something, within these rows. */

@@ -2,6 +2,7 @@
 // workbook, formats, merges, sizes, groups, filters, rules, charts, pivots, widgets and what is printed.
 import { columnLetters, formatRange, MAX_COLUMNS, MAX_ROWS, parseRange, type Rect, remapColumnNames } from './address.ts'
 import type { Merge, OutlineGroup, PivotSpec, PlacedWidget, Sheet, SheetBody } from './body.ts'
+import { formatAt, withNumberFormats } from './formats.ts'
 import { type IndexMap, movedTogether, readAddedLines, remapWorkbookRefs } from './language/rewrite.ts'
 
 export type Line = 'row' | 'col'
@@ -266,7 +267,13 @@ const countOf = (sheet: Sheet | undefined, kind: Line) => (kind === 'row' ? shee
 export function insertLines(body: SheetBody, tab: number, kind: Line, at: number, many = 1): SheetBody {
   const count = countOf(body.sheets[tab], kind)
   if (count + many > (kind === 'row' ? MAX_ROWS : MAX_COLUMNS)) return body
-  return readAddedLines(arrange(body, tab, kind, insertion(count, at, many)), { tab, kind, at, many })
+  const next = readAddedLines(arrange(body, tab, kind, insertion(count, at, many)), { tab, kind, at, many })
+  const sheet = next.sheets[tab]
+  if (kind === 'col' || !sheet?.formats) return next
+  // Among prices a new one is a price; below a head the next row knows.
+  const area = { r0: at, c0: 0, r1: at + many - 1, c1: sheet.columns.length - 1 }
+  const formatOf = (_: number, c: number) => formatAt(sheet, at - 1, c)?.numFmt ?? formatAt(sheet, at + many, c)?.numFmt
+  return withTab(next, tab, withNumberFormats(sheet, area, formatOf))
 }
 
 /** A sheet keeps at least one row and one column. */

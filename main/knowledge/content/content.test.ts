@@ -27,6 +27,7 @@ import {
   resolveOne,
   resolveWidgetInputs,
   shortDocument,
+  WITH_FORMULAS,
   widgetActionScope,
   wiredText,
 } from './index.ts'
@@ -201,6 +202,16 @@ test('a diagram made from a table says what the table says today', () => {
   const node = { id: 'a', x: 0, y: 0, label: 'SW-M0', shape: 'process', color: '', binding }
   const { id } = createDocument({ docType: 'map', title: 'Plan', body: { version: 1, nodes: [node], edges: [] } })
   expect(extractDocText('map', shortDocument(id)?.body)).toBe('Diagram with 1 nodes, 0 connections\nSW-MAIN Address: 10.1.2.1')
+})
+
+test('a sheet says what stands in it; formulas are for those who ask for them', () => {
+  const rows = [
+    ['Clay', '=2*3', '6'],
+    ['Total', '=SUM(C1:C1)'],
+  ]
+  const body = { version: 2, sheets: [{ name: 'Plan', columns: ['Item'], rows }] }
+  expect(extractDocText('sheet', body)).toBe('Item\nClay |  | 6\nTotal')
+  expect(extractDocText('sheet', body, WITH_FORMULAS)).toContain('Total | =SUM(C1:C1)')
 })
 
 test('widgets read the live records behind them', () => {

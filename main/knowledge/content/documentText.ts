@@ -12,8 +12,11 @@ export interface Reach {
   chars: number
   /** Of each tab of a sheet. */
   rows: number
+  /** For whoever can make something of a formula. Its result is known to the open sheet alone. */
+  formulas?: boolean
 }
 const USUAL: Reach = { chars: DOC_TEXT_CAP, rows: MOST_ROWS }
+export const WITH_FORMULAS: Reach = { ...USUAL, formulas: true }
 /** For the search, which is asked for a word of the last chapter too. */
 export const FAR: Reach = { chars: 600_000, rows: 5000 }
 
@@ -32,8 +35,10 @@ export function collectTiptapText(node: unknown): string {
 }
 
 function sheetText(body: Fields, reach: Reach): string {
+  const said = (cell: unknown) => (typeof cell === 'string' && cell.trimStart().startsWith('=') ? '' : cell)
+  const line = (row: unknown) => cellsLine(reach.formulas || !Array.isArray(row) ? row : row.map(said))
   return tabsOf(body)
-    .flatMap(({ columns, rows }) => [columns, ...(Array.isArray(rows) ? rows : []).slice(0, reach.rows)].flatMap(cellsLine))
+    .flatMap(({ columns, rows }) => [columns, ...(Array.isArray(rows) ? rows : []).slice(0, reach.rows)].flatMap(line))
     .join('\n')
 }
 

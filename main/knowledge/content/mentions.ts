@@ -12,7 +12,7 @@ import { getKnowledge } from '../../db/knowledge.ts'
 import { getNode, selectNodes } from '../../db/nodeRecords.ts'
 import { getDirectoryPerson } from '../../db/session.ts'
 import { getWidget, listWidgetsByTask } from '../../db/widgets.ts'
-import { DOC_TEXT_CAP, extractDocText } from './documentText.ts'
+import { DOC_TEXT_CAP, extractDocText, WITH_FORMULAS } from './documentText.ts'
 import { deskTasksOf, tableText } from './resolvers.ts'
 import { shortDocument } from './shortDocument.ts'
 
@@ -58,7 +58,7 @@ const resolvers: WidgetTextResolvers = {
   table: tableText,
   docText(id) {
     const document = shortDocument(id)
-    return document && extractDocText(document.docType, document.body)
+    return document && extractDocText(document.docType, document.body, WITH_FORMULAS)
   },
   tasks: deskTasksOf,
 }
@@ -145,7 +145,7 @@ async function fileContent(id: string): Promise<MentionContent> {
 function documentContent(id: string): MentionContent {
   const document = shortDocument(id)
   if (!document) return nothing('this document no longer exists')
-  const text = extractDocText(document.docType, document.body)
+  const text = extractDocText(document.docType, document.body, WITH_FORMULAS)
   if (!text) return nothing('this document is empty')
   return found(`${document.title || 'Untitled'}\n${text}`, document.docType, text.length >= DOC_TEXT_CAP)
 }

@@ -1,5 +1,5 @@
 import { fireEvent } from '@testing-library/react'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { typeIntoNext, typeIntoScreen, typeOnBehind } from './earlyKeys.ts'
 
 const field = (name: string) => {
@@ -135,6 +135,21 @@ test('a screen that opens with its field gets what is typed on the way, also pas
   type('c')
   await opened
   await expect.poll(() => [older.value, input.value]).toEqual(['', 'abc'])
+})
+
+test('a screen whose code loads slowly gets what is typed as well', async () => {
+  const shown = Promise.withResolvers<void>()
+  const opened = typeIntoScreen(shown.promise)
+  type('ab')
+  const now = performance.now.bind(performance)
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 5000)
+  await pictures()
+  const input = field('new')
+  input.focus()
+  shown.resolve()
+  await opened
+  clock.mockRestore()
+  expect(input.value).toBe('ab')
 })
 
 test('a screen without a field leaves the words to the text in which somebody still writes', async () => {

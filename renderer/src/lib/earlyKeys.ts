@@ -215,11 +215,16 @@ const nextPictureOrPress = () =>
     addEventListener('pointerdown', end, true)
   })
 
+let askedAt = Number.NEGATIVE_INFINITY
+/** When something was last made whose field gets the keyboard. */
+export const askedForNextAt = () => askedAt
+
 /**
  * For a press that makes something and leads to the field of its name or its text: what is typed until that has the keyboard goes there.
  * `make` answers null when nothing was made.
  */
 export async function typeIntoNext<Made>(make: () => Promise<Made>): Promise<Made> {
+  askedAt = performance.now()
   // Whoever led to the screen that makes it keeps the keys since then.
   if (early?.isOpen && early.isAnywhere && !early.isUnsure) return make()
   const first = early?.isAnywhere && early.keys.length ? early : null
@@ -273,13 +278,15 @@ async function handOver(own: EarlyKeys, isThere: () => boolean) {
 }
 
 const OPENING_MS = 1500
-/** For the way to a screen that mostly opens with its field. Whatever is pressed before a letter means something else. */
-export async function typeIntoScreen(): Promise<void> {
+/** For the way to a screen that mostly opens with its field, once it is shown. Whatever is pressed before a letter means something else. */
+export async function typeIntoScreen(shown: Promise<unknown> = Promise.resolve()): Promise<void> {
   if (early?.isOpen && early.isAnywhere) return
   const older = new Set(document.querySelectorAll('input, textarea, [contenteditable]'))
   const own: EarlyKeys = Object.assign(keepKeys(), { isAnywhere: true, isUnsure: true, isAhead: true })
   const isThere = () => isEditableTarget(document.activeElement) && !older.has(document.activeElement as Element)
-  const until = performance.now() + OPENING_MS
+  let until = Number.POSITIVE_INFINITY
+  // Its code may still be loading, for as long as the computer takes.
+  void shown.then(() => (until = performance.now() + OPENING_MS))
   while (own.isOpen && !isThere() && performance.now() < until) await nextPicture()
   // It may have none, and somebody may still be writing where they were.
   const isWritten = isThere() || (own.isOpen && isEditableTarget(document.activeElement))

@@ -33,3 +33,13 @@ test('what is less than nothing hangs from the line, in a pile of its own', () =
     { from: 95.5, to: 108 },
   ])
 })
+
+test('names below the axis stand beside each other, and long ones end with a sign', () => {
+  const names = (categories: string[]) => {
+    const svg = chartToSvg({ type: 'line', data: { categories, series: [{ name: '', values: [] }] } }, 352, 154)
+    return [...svg.matchAll(/text-anchor="middle">([^<]*)</g)].map(([, name]) => name)
+  }
+  const days = Array.from({ length: 30 }, (_, at) => `2026-03-${10 + at}`)
+  expect(names(days)).toEqual(['2026-03-10', '2026-03-16', '2026-03-22', '2026-03-28', '2026-03-34'])
+  expect(names(['Clay from a quarry far away', 'Glaze', 'Gas'])).toEqual(['Clay from a qua…', 'Glaze', 'Gas'])
+})

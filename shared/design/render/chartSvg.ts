@@ -1,5 +1,6 @@
 // A chart as a picture that needs nothing around it.
 import type { SeriesChartType, SeriesData } from '../../charts/series.ts'
+import { cutText } from '../../cutText.ts'
 import { escapeHtml } from '../../printing/escapeHtml.ts'
 
 export interface DrawnChart {
@@ -16,6 +17,10 @@ const colorAt = (index: number) => CHART_PALETTE[index % CHART_PALETTE.length]
 
 const MOST_KEYS = 6
 const FONT = 'Inter, system-ui, sans-serif'
+/** Of a name at an axis, on average, and how many of them it keeps at least. */
+const LETTER_WIDTH = 6
+const MOST_KEPT_LETTERS = 10
+const cutName = (name: string, most: number) => (name.length > most ? `${cutText(name, most - 1).trimEnd()}…` : name)
 const short = (value: number) => Number(value.toFixed(1))
 
 interface Plot {
@@ -48,6 +53,17 @@ export function chartToSvg({ type, title, data, stacked = false, straight = fals
   const zero = yOf(0)
   const slot = plot.width / Math.max(1, categories.length)
   const middle = (at: number) => short(plot.left + slot * (at + 0.5))
+  const names = () => {
+    const longest = categories.reduce((most, { length }) => Math.max(most, length), 1)
+    // Where names would lie on each other, only every second or third stands there.
+    const every = Math.ceil((Math.min(longest, MOST_KEPT_LETTERS) * LETTER_WIDTH) / slot)
+    const room = Math.floor((slot * every) / LETTER_WIDTH)
+    return categories.flatMap((name, at) => {
+      const text = cutName(name, room)
+      const isInside = every === 1 || middle(at) + (text.length * LETTER_WIDTH) / 2 <= width
+      return at % every || !isInside ? [] : [word(middle(at), bottom + 14, text, 10, '#78716c', 'middle')]
+    })
+  }
   const bars = () => {
     const group = slot * 0.7
     const share = isPiled ? group : group / Math.max(1, series.length)
@@ -85,7 +101,7 @@ export function chartToSvg({ type, title, data, stacked = false, straight = fals
     ])
   const axes = () => [
     `<path d="M${plot.left} ${plot.top}V${bottom}M${plot.left} ${zero}H${plot.left + plot.width}" fill="none" stroke="#d6d3d1"/>`,
-    ...categories.map((name, at) => word(middle(at), bottom + 14, name.slice(0, 12), 10, '#78716c', 'middle')),
+    ...names(),
   ]
   const drawn =
     type === 'pie'
@@ -178,7 +194,7 @@ function slices(values: readonly number[], { left, top, width, height }: Plot): 
 function legend(keys: readonly string[], height: number): string[] {
   let x = 40
   return keys.slice(0, MOST_KEYS).map((name, at) => {
-    const text = name.slice(0, 14)
+    const text = cutName(name, 14)
     const own = `<rect x="${x}" y="${height - 20}" width="9" height="9" fill="${colorAt(at)}"/>${word(x + 12, height - 12, text, 10, '#57534e', 'start')}`
     x += 20 + 6 * text.length
     return own

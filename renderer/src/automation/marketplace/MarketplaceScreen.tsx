@@ -58,7 +58,12 @@ export default function MarketplaceScreen() {
                   ))}
                 </ul>
                 <footer>
-                  <Button disabled={busy.has(card.key)} aria-label={`Add to workspace: ${card.name}`} onClick={() => void apply(card.key)}>
+                  <Button
+                    disabled={busy.has(card.key)}
+                    aria-label={`Add to workspace: ${card.name}`}
+                    // The second press of a double click would add all of it again.
+                    onClick={(event) => event.detail < 2 && void apply(card.key)}
+                  >
                     {busy.has(card.key) ? 'Adding…' : 'Add to workspace'}
                   </Button>
                   {note?.key === card.key && (

@@ -4,7 +4,7 @@ import { pageZoom } from '../../lib/kit/place.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { bodyOfKind } from '../../lib/widgetBodies.ts'
 import { CULLING } from '../constants.ts'
-import { forgetLive, isLive } from '../frame/liveFrames.ts'
+import { enliven, forgetLive, isLive } from '../frame/liveFrames.ts'
 import { allPlaces, isArranged } from '../frame/places.ts'
 import { meets, selectVisibleWidgets } from './culling.ts'
 import { canvasBox, canvasElement } from './surface.ts'
@@ -157,6 +157,8 @@ export function recull() {
 /** Opening a desk: what is in sight appears with the first frame. */
 export function mountAfresh() {
   unmountAll()
+  // Added while the desk was still loading, it is being written in by now.
+  enliven(useWidgetStore.getState().activeWidgetId)
   recull()
   cancelAnimationFrame(desk.mountFrame)
   desk.mountFrame = 0

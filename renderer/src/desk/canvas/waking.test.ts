@@ -3,8 +3,11 @@ import type { Widget } from '../../../../shared/records/widget.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { bodyOfKind } from '../../lib/widgetBodies.ts'
 import { forgetLive, isLive } from '../frame/liveFrames.ts'
+import { mountAfresh, mountedWidgets } from './mounting.ts'
 import { Waking } from './waking.ts'
 
+// Also for a desk that is still waking when its test ends.
+Object.assign(globalThis, { requestIdleCallback: () => 0 })
 afterEach(() => {
   forgetLive(new Set())
   vi.unstubAllGlobals()
@@ -55,4 +58,16 @@ test('bodies that load apart come alive together, before the others', async () =
   pictures.shift()?.()
   expect(mounted.filter(isLive)).toContain('note0')
   clock.mockRestore()
+})
+
+test('a widget that is written in while its desk still loads stays alive as the others come', () => {
+  vi.stubGlobal('requestAnimationFrame', () => 0)
+  const place = { x: 0, y: 0, width: 200, height: 200, zIndex: 1, kind: 'sticky', content: '', createdAt: 0, archived: false }
+  const widgets = ['new', 'older'].map((id) => ({ ...place, id }) as unknown as Widget)
+  useWidgetStore.setState({ widgets: widgets.slice(0, 1), activeWidgetId: 'new' })
+  mountAfresh()
+  expect(mountedWidgets()).toEqual(['new'])
+  useWidgetStore.setState({ widgets })
+  mountAfresh()
+  expect(isLive('new')).toBe(true)
 })

@@ -86,8 +86,8 @@ function nodePicture(node: MapNode, theme: string | undefined, typing: boolean):
   const container = isContainer(node) ? ' data-container=""' : ''
   const label = esc(node.label.trim().split('\n')[0] ?? '')
   const turn = node.rotation ? ` transform="rotate(${node.rotation} ${w / 2} ${h / 2})"` : ''
-  // The invisible ground lets a shape without a fill be taken anywhere.
-  const ground = `<rect data-ground="" width="${w}" height="${h}"${turn} fill="none" pointer-events="all"/>`
+  // The invisible ground lets a shape without a fill be taken anywhere. Round as a box is, or its corners would show around one pointed at.
+  const ground = `<rect data-ground="" width="${w}" height="${h}" rx="6"${turn} fill="none" pointer-events="all"/>`
   const isBare = getShape(node.shape).special === 'image' && !node.image
   const missing = isBare ? `<g${turn}>${pictureToCome(w, h, esc(getTheme(theme).textColor))}</g>` : ''
   return `<g data-node="${esc(node.id)}"${container} role="img" aria-label="${label}">${ground}${missing}${nodeSvg(look, theme)}</g>`

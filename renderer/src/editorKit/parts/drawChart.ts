@@ -1,7 +1,7 @@
 // Charts of documents on a canvas. The kit is loaded with the first chart, so import this file only when there is one.
 import { SERIES_COLOURS } from '../../../../shared/charts/chartKinds.ts'
 import { chartSeriesToRows, inOneLine, type SeriesChartType, type SeriesData } from '../../../../shared/charts/series.ts'
-import { Chart, type ChartConfiguration, type ChartDataset, type ChartInks } from '../../lib/charts/chartKit.ts'
+import { Chart, type ChartConfiguration, type ChartDataset, type ChartInks, shortName } from '../../lib/charts/chartKit.ts'
 import { sliceLabels } from '../../lib/charts/sliceLabels.ts'
 
 export interface DrawnChart {
@@ -62,7 +62,7 @@ function configOf({ type, data, stacked = false, straight = false }: DrawnChart,
         const step = Math.max(1, Math.ceil(labels.length / 10))
         axis.ticks = labels.flatMap((_, value) => (value % step ? [] : [{ value }]))
       },
-      ticks: { ...ticks, callback: (at: number | string) => labels[Number(at)] ?? '' },
+      ticks: { ...ticks, callback: (at: number | string) => shortName(labels[Number(at)] ?? '', 0, size) },
       grid: { display: false },
       border,
     }

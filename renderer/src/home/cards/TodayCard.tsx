@@ -1,5 +1,5 @@
 // What is planned and due today, in the order of the day.
-import { lazy, Suspense, useRef, useState } from 'react'
+import { lazy, useRef, useState } from 'react'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { parseDueValue, startOfDay } from '../../../../shared/workItems/due.ts'
@@ -9,6 +9,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { LateDialog } from '../../lib/kit/LateDialog.tsx'
 import { setBlockStatus } from '../../lib/services/blockStatus.ts'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { canJoin, joinMeeting } from '../../lib/services/meetingRoom.ts'
@@ -152,13 +153,13 @@ function BlockRow({ block, now }: { block: DayBlock; now: number }) {
           <IconButton small icon="skip_next" label={`Skip ${name}`} onClick={() => void setBlockStatus(own, name, 'skipped')} />
         )}
       </span>
-      <Suspense>
+      <LateDialog>
         {shown === 'details' && own && (
           <BlockDetails block={own} title={name} now={now} anchor={words} onEdit={() => setShown('editor')} onClose={close} />
         )}
         {shown === 'details' && event && <EventDetails event={event} anchor={words} onClose={close} />}
         {shown === 'editor' && own && <BlockEditor request={{ block: own, startMs }} onClose={close} />}
-      </Suspense>
+      </LateDialog>
     </div>
   )
 }

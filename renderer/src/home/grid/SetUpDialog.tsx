@@ -3,6 +3,7 @@ import { formatTimeAgo } from '../../../../shared/timeAgo.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
+import { LateDialog } from '../../lib/kit/LateDialog.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
 import { findNamed } from '../../lib/page/FindField.tsx'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -43,9 +44,9 @@ export default function SetUpDialog() {
   const Own = config && PICKERS[config]
   if (Own) {
     return (
-      <Suspense fallback={null}>
+      <LateDialog>
         <Own answer={answer} />
-      </Suspense>
+      </LateDialog>
     )
   }
   const { kind, field, icon, untitled, title, search } = KINDS[config === 'room' ? 'room' : 'desk']

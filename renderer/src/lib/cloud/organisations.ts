@@ -139,8 +139,10 @@ export async function loadServicePicture(token: string, path: string): Promise<s
 }
 
 export type OfficeFields = Omit<Office, 'id'>
-export const createOffice = async (token: string, orgId: string, fields: OfficeFields): Promise<Done> =>
-  doneOf(await cloudRequest('POST', orgPath(orgId, '/offices'), token, fields))
+export async function createOffice(token: string, orgId: string, fields: OfficeFields): Promise<Done<{ id: string }>> {
+  const answer = await cloudRequest('POST', orgPath(orgId, '/offices'), token, fields)
+  return answer.ok && typeof answer.json?.id === 'string' ? { ok: true, id: answer.json.id } : refusal(answer)
+}
 export const changeOffice = async (token: string, orgId: string, officeId: string, fields: Partial<OfficeFields>): Promise<Done> =>
   doneOf(await cloudRequest('PUT', orgPath(orgId, `/offices/${part(officeId)}`), token, fields))
 export const deleteOffice = async (token: string, orgId: string, officeId: string): Promise<Done> =>

@@ -1,5 +1,6 @@
 import { cleanup, fireEvent, render } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
+import { typeIntoNext } from '../earlyKeys.ts'
 import { EarlyKeys } from './LateDialog.tsx'
 
 afterEach(cleanup)
@@ -43,6 +44,45 @@ test('Enter and Tab act on the words before them, and the rest goes where they l
   )
   getByLabelText('find').focus()
   await expect.poll(() => done).toEqual(['find: new', 'name: hi', 'notes: x'])
+})
+
+test('what follows the Enter that ends a dialog is written on behind it', async () => {
+  const done: string[] = []
+  document.execCommand = (_, __, text) => Boolean(done.push(`${document.activeElement?.getAttribute('aria-label')}: ${text}`))
+  const behind = render(<textarea aria-label="text" />).getByRole('textbox')
+  behind.focus()
+  const { unmount } = render(<EarlyKeys />)
+  for (const key of ['o', 'k', 'Enter', 'Enter', 'o', 'n']) fireEvent.keyDown(behind, { key })
+  unmount()
+  const dialog = render(
+    <div role="dialog">
+      <textarea aria-label="comment" onKeyDown={() => behind.focus()} />
+    </div>,
+  )
+  dialog.getByLabelText('comment').focus()
+  await expect.poll(() => done, { timeout: 3000 }).toEqual(['comment: ok', 'text: o', 'text: n'])
+})
+
+test('what follows the Enter that makes something waits for the field of that', async () => {
+  const done: string[] = []
+  document.execCommand = (_, __, text) => Boolean(done.push(`${document.activeElement?.getAttribute('aria-label')}: ${text}`))
+  const { unmount } = render(<EarlyKeys />)
+  for (const key of ['n', 'e', 'w', 'Enter', 'h', 'i']) fireEvent.keyDown(document.body, { key })
+  unmount()
+  const make = async () => {
+    dialog.unmount()
+    await new Promise((done) => setTimeout(done, 700))
+    render(<textarea aria-label="made" />)
+      .getByRole('textbox')
+      .focus()
+  }
+  const dialog = render(
+    <div role="dialog">
+      <input aria-label="find" onKeyDown={({ key }) => key === 'Enter' && void typeIntoNext(make)} />
+    </div>,
+  )
+  dialog.getByRole('textbox').focus()
+  await expect.poll(() => done, { timeout: 3000 }).toEqual(['find: new', 'made: h', 'made: i'])
 })
 
 test('words typed in a field stay there when the overlay does not take the focus', async () => {

@@ -1,5 +1,6 @@
 // A dialog whose code is loaded when it first opens. What is typed meanwhile belongs into it, not to the screen below.
 import { type ReactNode, Suspense, useLayoutEffect } from 'react'
+import { giveKeys, isLeaving, keepKeys } from '../earlyKeys.ts'
 import { isEditableTarget } from '../widgetFrame/bodyHelpers.ts'
 import { tabStops } from './tabStops.ts'
 
@@ -66,11 +67,20 @@ function collectKeys() {
     document.execCommand('insertText', false, words)
     isReplaying = false
   }
+  const restAsKeys = () =>
+    typed
+      .splice(0)
+      .map((one) => new KeyboardEvent('keydown', typeof one === 'string' ? { key: one, bubbles: true, cancelable: true } : one))
+  const stop = () => {
+    removeEventListener('keydown', onKey, true)
+    removeEventListener('beforeinput', onInput, true)
+  }
   return async function handOver() {
     // One that opens over another dialog does not have the focus yet when that has it.
     await waitWhile(() => !isInOverlay() || document.activeElement === before)
     // An overlay that did not take the focus leaves the words to the field they were typed in.
     if (!isCalledOff && !isInOverlay() && isEditableTarget(document.activeElement)) insertWords()
+    const wasOpen = isInOverlay()
     while (!isCalledOff && isInOverlay() && typed.length) {
       insertWords()
       const pressed = typed.shift() as KeyboardEvent | undefined
@@ -84,11 +94,21 @@ function collectKeys() {
       // The browser does this only for keys that were pressed.
       if (isUnused && pressed.key === 'Tab') goToNext(pressed)
       else if (isUnused && field instanceof HTMLInputElement) field.form?.requestSubmit()
+      // It makes something with a field of its own. The rest waits for that, as all that is typed from here on.
+      if (isLeaving()) {
+        stop()
+        for (const event of restAsKeys()) document.activeElement?.dispatchEvent(event)
+        return
+      }
       await waitWhile(() => !isCalledOff && typed.length > 0 && (document.activeElement === field || !isInOverlay()))
     }
-    removeEventListener('keydown', onKey, true)
-    removeEventListener('beforeinput', onInput, true)
+    stop()
     if (isCalledOff && isInOverlay()) document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', ESCAPE))
+    if (isCalledOff || !wasOpen || isInOverlay() || !isEditableTarget(document.activeElement)) return
+    // One of the keys has closed it, and whoever was writing behind it went on there. Many press Enter twice.
+    const rest = restAsKeys()
+    while (rest[0]?.key === 'Enter') rest.shift()
+    if (rest.length) await giveKeys(keepKeys(true, rest), () => {})
   }
 }
 

@@ -12,9 +12,12 @@ afterEach(() => {
 })
 
 const press = (button: Element | null, detail: number, after = 0) => {
-  const event = new MouseEvent('click', { bubbles: true, cancelable: true, detail })
-  Object.defineProperty(event, 'timeStamp', { value: 1000 + after })
-  return button?.dispatchEvent(event)
+  const [, click] = ['pointerdown', 'click'].map((type) => {
+    const event = new MouseEvent(type, { bubbles: true, cancelable: true, detail })
+    Object.defineProperty(event, 'timeStamp', { value: 1000 + after })
+    return button?.dispatchEvent(event)
+  })
+  return click
 }
 
 test('the second press of a double click does nothing to the row that has moved up', () => {
@@ -28,4 +31,19 @@ test('the second press of a double click does nothing to the row that has moved 
   // A button that stays may be pressed as quickly as one likes.
   const next = document.querySelector('body > button')
   expect([press(next, 1, 2000), press(next, 2, 2100), press(next, 3, 2200)]).toEqual([true, true, true])
+})
+
+test('it neither takes back what the first one did, nor lands in what has come to its place', () => {
+  document.body.innerHTML = '<button aria-expanded="false">More</button><label><input type="checkbox"> Done</label><p>Text</p>'
+  const [more, label, text] = ['button', 'label', 'p'].map((name) => document.querySelector(name))
+  const opened: unknown[] = []
+  more?.addEventListener('click', () => opened.push(more.setAttribute('aria-expanded', String(opened.length % 2 === 0))))
+  press(more ?? null, 1)
+  press(more ?? null, 2, 150)
+  expect(more?.getAttribute('aria-expanded')).toBe('true')
+  press(label ?? null, 1, 1000)
+  press(label ?? null, 2, 1150)
+  expect(document.querySelector('input')?.checked).toBe(true)
+  press(more ?? null, 1, 2000)
+  expect([press(text ?? null, 2, 2150), press(text ?? null, 1, 3000), press(text ?? null, 2, 3150)]).toEqual([false, true, true])
 })

@@ -41,16 +41,16 @@ export function closeCommandPalette() {
 let longest: ReturnType<typeof setTimeout> | undefined
 /** "Enter" came before the field was there, and after it these keys: they are meant for what the command opens. */
 let entered: KeyboardEvent[] | null = null
-/** Null unless what was typed ahead is to be run. Gives what is to be done after it. */
-export function takeEntered(): (() => void) | null {
-  const keys = entered
+/** What was typed ahead is to be run: more may come for what it opens until then. */
+export const isEntered = () => entered !== null
+/** Gives what is to be done after it. */
+export function takeEntered(): () => void {
+  const keys = entered ?? []
+  endTypingAhead()
   entered = null
-  return (
-    keys &&
-    (() => {
-      for (const event of keys) (document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', event))
-    })
-  )
+  return () => {
+    for (const event of keys) (document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', event))
+  }
 }
 /** Its field has the keyboard. */
 export function endTypingAhead() {

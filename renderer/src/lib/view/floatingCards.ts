@@ -94,6 +94,8 @@ function findRoom(): Room {
     const box = floor.getBoundingClientRect()
     const above = height - toStyleLength(box.top) + GAP
     sizes?.observe(floor)
+    // The buttons of a dialog that grows move without another size.
+    if (floor.parentElement) sizes?.observe(floor.parentElement)
     const isBeside =
       toStyleLength(box.left) > width - line.right ||
       toStyleLength(box.right) < width - line.right - widest ||

@@ -1,20 +1,11 @@
 // Where messages are written: in a conversation, in the feed and on a desk.
-import {
-  type ClipboardEvent,
-  type DragEvent,
-  type KeyboardEvent,
-  lazy,
-  Suspense,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type ClipboardEvent, type DragEvent, type KeyboardEvent, lazy, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { MessageAttachment } from '../../../../shared/service/messages.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { keepFocus } from '../../lib/kit/keepFocus.ts'
+import { LateDialog } from '../../lib/kit/LateDialog.tsx'
 import { usePeopleCalls } from '../../lib/services/callPeople.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
@@ -290,7 +281,7 @@ export function MessageComposer({ conversationId, onSend, onTyping, chosen = 0, 
           field.current?.focus()
         }}
       />
-      <Suspense fallback={null}>
+      <LateDialog>
         {picker === 'emoji' && (
           <EmojiPicker
             anchor={buttons}
@@ -313,7 +304,7 @@ export function MessageComposer({ conversationId, onSend, onTyping, chosen = 0, 
             }}
           />
         )}
-      </Suspense>
+      </LateDialog>
     </div>
   )
 }

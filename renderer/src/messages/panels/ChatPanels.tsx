@@ -1,5 +1,6 @@
 // The panels that lie over the messages, one at a time.
-import { type ComponentType, lazy, Suspense } from 'react'
+import { type ComponentType, lazy } from 'react'
+import { LateDialog } from '../../lib/kit/LateDialog.tsx'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import { type ChatPanel, useChatPanel } from './panelStore.ts'
 
@@ -19,5 +20,5 @@ export function ChatPanels() {
   const { panel, conversationId } = useChatPanel()
   const token = useMessagingStore((state) => state.token)
   const Panel = panel && token ? panels[panel] : null
-  return <Suspense fallback={null}>{Panel && <Panel key={`${panel} ${conversationId}`} conversationId={conversationId ?? ''} />}</Suspense>
+  return <LateDialog>{Panel && <Panel key={`${panel} ${conversationId}`} conversationId={conversationId ?? ''} />}</LateDialog>
 }

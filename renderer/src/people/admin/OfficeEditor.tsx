@@ -11,11 +11,12 @@ const inCapitals = (word: string) => word.charAt(0).toUpperCase() + word.slice(1
 interface Props {
   office: Office
   mayAdminister: boolean
+  isNew: boolean
   onSave(patch: Partial<Omit<Office, 'id'>>): void
   onDelete(): void
 }
 
-export function OfficeEditor({ office, mayAdminister, onSave, onDelete }: Props) {
+export function OfficeEditor({ office, mayAdminister, isNew, onSave, onDelete }: Props) {
   const { name, kind, city, lat, lng, tzOffsetMin, workStart, workEnd } = office
   if (!mayAdminister) {
     return (
@@ -32,7 +33,7 @@ export function OfficeEditor({ office, mayAdminister, onSave, onDelete }: Props)
   return (
     <div className={styles.office}>
       <div className={styles.officeHead}>
-        <SavedText name="Name of the office" value={name} onSave={(value) => value && onSave({ name: value })} />
+        <SavedText name="Name of the office" isNew={isNew} value={name} onSave={(value) => value && onSave({ name: value })} />
         <SelectField
           aria-label="Kind"
           value={kind}

@@ -15,6 +15,7 @@ import {
   uploadMemberPhoto,
   withdrawInvitation,
 } from '../../lib/cloud/organisations.ts'
+import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
@@ -103,6 +104,7 @@ function Details({ token, answer, isInviting, reload, onLeft }: DetailsProps) {
   const { org, members, profiles, offices, invited } = answer
   const myId = useAccountStore(({ account }) => account?.id)
   const [openId, setOpenId] = useState<string | null>(null)
+  const [newId, setNewId] = useState<string | null>(null)
   const [notice, setNotice] = useState<string | null>(null)
   const mayAdminister = org.role === 'owner' || org.role === 'admin'
 
@@ -152,7 +154,12 @@ function Details({ token, answer, isInviting, reload, onLeft }: DetailsProps) {
       workStart: null,
       workEnd: null,
     }
-    return run(createOffice(token, org.id, office))
+    // Who adds one types its name next.
+    return typeIntoNext(async () => {
+      const made = await createOffice(token, org.id, office)
+      if (made.ok) setNewId(made.id)
+      return (await run(Promise.resolve(made))) || null
+    })
   }
   const removeOffice = async (id: string, name: string) => {
     const body = 'Its people stay in the organisation, without an office.'
@@ -223,6 +230,7 @@ function Details({ token, answer, isInviting, reload, onLeft }: DetailsProps) {
           <OfficeEditor
             key={office.id}
             office={office}
+            isNew={office.id === newId}
             mayAdminister={mayAdminister}
             onSave={(patch) => void run(changeOffice(token, org.id, office.id, patch))}
             onDelete={() => void removeOffice(office.id, office.name)}

@@ -2,6 +2,7 @@
 import { useEffect, useId, useState } from 'react'
 import { useUnmountFlush } from '../../lib/drafts.ts'
 import { TextField } from '../../lib/kit/Field.tsx'
+import { selectKept } from '../../lib/kit/keptWords.ts'
 import { useSavedText } from '../../lib/savedText.ts'
 
 interface TextProps {
@@ -9,9 +10,11 @@ interface TextProps {
   name?: string
   placeholder?: string
   value: string | null
+  /** It was just made, and is named next. */
+  isNew?: boolean
   onSave(value: string | null): void
 }
-export function SavedText({ label, name, placeholder, value, onSave }: TextProps) {
+export function SavedText({ label, name, placeholder, value, isNew, onSave }: TextProps) {
   const { text, type, flush } = useSavedText(value ?? '', (typed) => {
     const next = typed.trim() || null
     if (next !== (value || null)) onSave(next)
@@ -19,6 +22,8 @@ export function SavedText({ label, name, placeholder, value, onSave }: TextProps
   return (
     <TextField
       {...{ label, placeholder }}
+      ref={isNew ? selectKept : undefined}
+      autoFocus={isNew}
       aria-label={name}
       value={text}
       onChange={type}
@@ -34,7 +39,7 @@ function readNumber(text: string): number | null {
   return text.trim() && Number.isFinite(value) ? value : null
 }
 
-interface NumberProps extends Omit<TextProps, 'value' | 'onSave'> {
+interface NumberProps extends Omit<TextProps, 'value' | 'isNew' | 'onSave'> {
   value: number | null
   onSave(value: number | null): void
 }

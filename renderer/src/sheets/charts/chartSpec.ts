@@ -47,7 +47,14 @@ export function chartDataFromRange(
   const firstRow = rect.r1 + (headerRow ? 1 : 0)
   const firstColumn = rect.c1 + (headerCol ? 1 : 0)
   const rows = Array.from({ length: Math.max(0, rect.r2 - firstRow + 1) }, (_, at) => firstRow + at)
-  const drawn = Array.from({ length: Math.max(0, rect.c2 - firstColumn + 1) }, (_, at) => firstColumn + at)
+  const columnsBeside = Array.from({ length: Math.max(0, rect.c2 - firstColumn + 1) }, (_, at) => firstColumn + at)
+  // Days and words among the figures are no series; what is still empty becomes one.
+  const isFigure = (text: string) => readAmount(text) !== undefined || readTime(text) !== undefined
+  const withFigures = columnsBeside.filter((c) => {
+    const texts = rows.map((r) => cellText(r, c)).filter(Boolean)
+    return !texts.length || texts.some(isFigure)
+  })
+  const drawn = withFigures.length ? withFigures : columnsBeside
   return {
     categories: rows.map((r, at) => (headerCol ? cellText(r, rect.c1) : `Row ${at + 1}`)),
     series: drawn.map((c, at) => ({

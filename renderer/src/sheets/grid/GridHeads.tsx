@@ -61,6 +61,7 @@ export const ColumnHeads = memo(function ColumnHeads(props: ColumnHeadsProps) {
   /** The name that is being typed: "Bill" in column B begins with what is none. */
   const [typed, setTyped] = useState<number | null>(null)
   const heads = []
+  const edges = []
   for (let c = from; c <= to; c++) {
     const width = axis.size(c)
     if (!width) continue
@@ -127,11 +128,21 @@ export const ColumnHeads = memo(function ColumnHeads(props: ColumnHeadsProps) {
               ?.focus({ preventScroll: true })
           }}
         />
-        <i className={styles.columnEdge} data-column-edge={c} data-tip="Drag to resize · double-click to fit" />
       </div>,
     )
+    edges.push(
+      <i
+        key={`edge ${c}`}
+        className={styles.columnEdge}
+        style={{ left: axis.start(c) + width - origin }}
+        data-column-head={c}
+        data-column-edge={c}
+        data-tip="Drag to resize · double-click to fit"
+      />,
+    )
   }
-  return heads
+  // Above all heads: an edge is caught on either side of its line.
+  return [heads, edges]
 })
 
 export const RowHeads = memo(function RowHeads({
@@ -148,6 +159,7 @@ export const RowHeads = memo(function RowHeads({
   shift,
 }: HeadProps & { canResize: boolean; shift: number }) {
   const heads = []
+  const edges = []
   for (let r = from; r <= to; r++) {
     const height = axis.size(r)
     if (!height) continue
@@ -166,9 +178,19 @@ export const RowHeads = memo(function RowHeads({
       >
         {canGroup && <GroupToggle groups={groups} at={r} kind="row" />}
         <span>{r + 1}</span>
-        {canResize && <i className={styles.rowEdge} data-row-edge={r} data-tip="Drag to resize row" />}
       </div>,
     )
+    if (!canResize) continue
+    edges.push(
+      <i
+        key={`edge ${r - shift}`}
+        className={styles.rowEdge}
+        style={{ top: axis.start(r) + height - origin }}
+        data-row-head={r}
+        data-row-edge={r}
+        data-tip="Drag to resize row"
+      />,
+    )
   }
-  return heads
+  return [heads, edges]
 })

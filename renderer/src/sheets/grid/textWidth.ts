@@ -21,8 +21,8 @@ export function textWidth(text: string, format: CellFormat = {}): number {
   const [, weight = '400', size = '13px', family = 'sans-serif'] = /^(\S+) (\S+)(?: ?\/ ?\S+)? (.+)$/.exec(body) ?? []
   const face = format.fontFamily ? `"${format.fontFamily}", ${family}` : family
   const font = `${format.italic ? 'italic ' : ''}${format.bold ? BOLD : weight} ${size} ${face}`
-  // In cells every digit is as wide as a zero.
-  return widthInFont(text.replace(/\d/g, '0'), font)
+  // In cells every digit and the hyphen of a date are as wide as the widest digit.
+  return widthInFont(text.replace(/[\d-]/g, '4'), font)
 }
 
 /** Only what nobody gave a format: who asked for four decimals wants to see them. Nothing becomes zero that is none. */

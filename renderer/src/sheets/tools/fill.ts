@@ -1,5 +1,6 @@
 // The fill handle: a block of cells goes on in one direction, as the series that it holds, or repeated.
 import type { Sheet } from '../../../../shared/sheets/body.ts'
+import { formatAt, withNumberFormats } from '../../../../shared/sheets/formats.ts'
 import { shiftFormulaRefs } from '../../../../shared/sheets/language/rewrite.ts'
 import { isNumeric, readNumber } from '../../../../shared/sheets/numbers.ts'
 import { extendFillSeries, writeNumber } from '../../../../shared/sheets/series.ts'
@@ -69,9 +70,14 @@ export function fillCells(given: Sheet, source: Selection, target: Selection, { 
   const first = sign > 0 ? edge + 1 : edge - count
   const last = first + count - 1
   const area = isUpright ? { r0: first, r1: last, c0: source.c0, c1: source.c1 } : { r0: source.r0, r1: source.r1, c0: first, c1: last }
-  return writeArea(sheet, area, (r, c) =>
-    except?.has(r) ? undefined : valuesOf(isUpright ? c : r)[Math.abs((isUpright ? r : c) - edge) - 1],
-  )
+  const distance = (r: number, c: number) => Math.abs((isUpright ? r : c) - edge) - 1
+  const filled = writeArea(sheet, area, (r, c) => (except?.has(r) ? undefined : valuesOf(isUpright ? c : r)[distance(r, c)]))
+  // A price goes on as a price.
+  return withNumberFormats(filled, area, (r, c) => {
+    if (except?.has(r) || !filled.rows[r]?.[c]) return undefined
+    const place = places[distance(r, c) % places.length] ?? edge
+    return (isUpright ? formatAt(sheet, place, c) : formatAt(sheet, r, place))?.numFmt
+  })
 }
 
 /** As far down as the column beside the source has data; without one, the end of the sheet's data. */

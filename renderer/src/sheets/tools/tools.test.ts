@@ -93,6 +93,15 @@ test.each([
   expect(written(fillCells(sheet(rows), area(source), area(target)))).toEqual(after)
 })
 
+test('a price goes on as a price, in filled cells and in a new row', () => {
+  const numFmt = { kind: 'currency', decimals: 2, symbol: '€' } as const
+  const prices = { ...sheet(['Price', '12.5', '']), formats: { '0,0': { bold: true }, '1,0': { bold: true, numFmt } } }
+  const filled = fillCells(prices, area('1 0'), area('1 0 2 0'))
+  expect(filled.formats?.['2,0']).toEqual({ numFmt })
+  const [longer] = insertLines(book(filled), 0, 'row', 1).sheets
+  expect(longer?.formats).toEqual({ '0,0': { bold: true }, '1,0': { numFmt }, '2,0': { bold: true, numFmt }, '3,0': { numFmt } })
+})
+
 test('numbers fill by their last step, or as copies', () => {
   expect(numericFill(['1', '3'], 3, 'series')).toEqual(['5', '7', '9'])
   expect(numericFill(['1', '3'], 2, 'copy')).toEqual(['3', '3'])

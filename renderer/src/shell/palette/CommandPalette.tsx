@@ -13,6 +13,7 @@ import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import {
   closeCommandPalette,
   endTypingAhead,
+  isEntered,
   type PaletteRow,
   takeEntered,
   useCommandPalette,
@@ -42,7 +43,7 @@ export function CommandPalette(props: CommandPaletteProps) {
 function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPaletteProps) {
   const [query, setQuery] = useState(() => useCommandPalette.getState().text)
   const [chosen, setChosen] = useState(0)
-  const [entered, setEntered] = useState<(() => void) | null>(null)
+  const [entered, setEntered] = useState(false)
   const { scope, commands } = useEditorCommandStore()
   const nodes = useNodeStore((state) => state.nodes)
   const hasDesk = useNodeStore((state) => state.activeTaskId !== null)
@@ -60,19 +61,19 @@ function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPa
     [query, places, counts, scope, commands, companions, hasDesk, hits],
   )
   useEffect(() => {
-    endTypingAhead()
     // The first time it may be shown long after it was begun, and letters came meanwhile.
     setQuery(useCommandPalette.getState().text)
-    const then = takeEntered()
-    if (then) setEntered(() => then)
+    if (isEntered()) setEntered(true)
+    else endTypingAhead()
   }, [])
   const at = Math.max(0, Math.min(chosen, rows.length - 1))
   if (at !== chosen) setChosen(at)
   useEffect(() => {
     if (!entered) return
-    setEntered(null)
+    setEntered(false)
+    const giveOn = takeEntered()
     void rows[at]?.run()
-    entered()
+    giveOn()
   })
 
   const onKeyDown = (event: KeyboardEvent) => {

@@ -5,7 +5,7 @@ import { startNewRoom } from '../../focusLists/index.ts'
 import { readySections } from '../../lib/catalogue/readySections.ts'
 import { openSettings, SETTINGS_SECTIONS, type SettingsSection } from '../../lib/catalogue/settingsSections.ts'
 import { measureCanvasViewport } from '../../lib/deskGeometry/viewport.ts'
-import { typeIntoNext } from '../../lib/earlyKeys.ts'
+import { typeIntoNext, typeIntoScreen } from '../../lib/earlyKeys.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { closeCommandPalette, type PaletteRow } from '../../lib/services/commandPalette.ts'
@@ -145,8 +145,10 @@ const beginning = (key: IntentKey, screen: ViewKind, label: string, icon: string
       usePendingIntentStore.getState().request(key)
       open()
     }
+    if (key !== 'mail') return typeIntoNext(start)
     // Without an account there is no letter yet, and no field that would take the keys.
-    return key === 'mail' ? start() : typeIntoNext(start)
+    void typeIntoScreen()
+    return start()
   }),
 })
 const newDocument = (docType: DocType, label: string, icon: string, words: string): Command => ({

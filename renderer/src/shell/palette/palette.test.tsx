@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { useLayoutEffect } from 'react'
+import { useEffect, useLayoutEffect } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { SearchHit } from '../../../../shared/records/searchHit.ts'
@@ -54,6 +54,12 @@ function Late() {
   return null
 }
 
+/** Its field has the keyboard by then, but what was typed before has not run yet. */
+function Between() {
+  useEffect(() => void document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'y', bubbles: true, cancelable: true })), [])
+  return null
+}
+
 test('what is typed before its field is there stands in it, and adds nothing to the desk', () => {
   cleanup()
   const heard = vi.fn()
@@ -81,10 +87,15 @@ test('"Enter" before its field is there runs what was typed, and later keys are 
   addEventListener('keydown', hear)
   press({ key: 'x' })
   expect(heard).toEqual([])
-  render(<CommandPalette onOpenBodyDouble={null} onOpenSmartStack={null} canSmartStack={false} />)
+  render(
+    <>
+      <CommandPalette onOpenBodyDouble={null} onOpenSmartStack={null} canSmartStack={false} />
+      <Between />
+    </>,
+  )
   removeEventListener('keydown', hear)
   expect(useCommandPalette.getState().open).toBe(false)
-  expect([useViewStore.getState().view, heard]).toMatchObject([{ kind: 'vault' }, ['x']])
+  expect([useViewStore.getState().view, heard]).toMatchObject([{ kind: 'vault' }, ['x', 'y']])
 })
 
 test.each<[KeyboardEventInit, boolean]>([

@@ -6,6 +6,7 @@ import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { View } from '../../lib/view/views.ts'
 import { tellScreenShown } from './firstScreen.ts'
+import { tellNextScreenShown } from './nextScreen.ts'
 import { screens } from './registry.ts'
 import styles from './ScreenPlace.module.css'
 import { screenOf } from './screenOf.ts'
@@ -25,6 +26,8 @@ export function ScreenPlace() {
   const view = useDeferredValue(useViewStore((state) => state.view))
   const isDesk = view.kind === 'task'
   useEffect(warmScreens, [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each view that is drawn is one
+  useEffect(tellNextScreenShown, [view])
   return (
     <ErrorBoundary scope="screen" resetKey={view}>
       <Suspense fallback={<Skeleton className={styles.loading} lines={6} />}>

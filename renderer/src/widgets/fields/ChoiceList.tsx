@@ -1,5 +1,5 @@
 // The list that opens from a field: options, records, documents. Arrow keys move in it, letters find a row.
-import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import { join } from '../../lib/kit/join.ts'
 import { moveFocus } from '../../lib/kit/moveFocus.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
@@ -73,6 +73,15 @@ function findRow(list: HTMLElement, text: string): HTMLElement | undefined {
 
 export function ChoiceList({ anchor, label, onClose, typed, onUnknown, head, empty, children }: ChoiceListProps) {
   const list = useRef<HTMLDivElement>(null)
+  // A cell opens at the first press of a double click: the second one lands anywhere on its editor, and must not close the list.
+  const field = useMemo(
+    () => ({
+      get current() {
+        return anchor.current?.closest('[data-cell-editor]') ?? anchor.current
+      },
+    }),
+    [anchor],
+  )
   const word = useRef({ text: typed?.trim() ?? '', at: performance.now() })
   // What is typed after a choice is the next name, however soon it comes.
   const endWord = () => {
@@ -123,7 +132,7 @@ export function ChoiceList({ anchor, label, onClose, typed, onUnknown, head, emp
     else event.currentTarget.focus()
   }
   return (
-    <Popover anchor={anchor} onClose={onClose} label={label} layer="menu" className={styles.popover}>
+    <Popover anchor={field} onClose={onClose} label={label} layer="menu" className={styles.popover}>
       {head}
       {empty ? (
         <p className={styles.empty}>{empty}</p>

@@ -1,6 +1,7 @@
 // Fields that are typed: texts, numbers and dates.
 import { type KeyboardEvent, useEffect, useRef } from 'react'
 import { dateCellText } from '../../../../shared/cells/cellDates.ts'
+import { numberText } from '../../../../shared/cells/cellText.ts'
 import { numberIn } from '../../../../shared/cellValues.ts'
 import { regionOf } from '../../../../shared/sheets/region.ts'
 import { join } from '../../lib/kit/join.ts'
@@ -75,8 +76,6 @@ export function LongTextEditor({ def, value, variant, onCommit, autoFocus, typed
 }
 
 const region = regionOf()
-/** As the region writes it, so that it is read back as the same number. */
-const numberText = (value: number | null) => (value === null ? '' : String(value).replace('.', region.decimalComma ? ',' : '.'))
 
 export function NumberEditor({ def, value, variant, onCommit, autoFocus, typed }: EditorProps<number | null>) {
   const commit = (text: string) => {
@@ -84,7 +83,8 @@ export function NumberEditor({ def, value, variant, onCommit, autoFocus, typed }
     // What is no number stays as it was typed, and is not stored.
     if ((number !== null || !text.trim()) && number !== value) onCommit(number)
   }
-  const { text, change, flush, reset } = usePendingText(numberText(value), commit, { typed })
+  const shown = value === null ? '' : numberText(value, def.config, region)
+  const { text, change, flush, reset } = usePendingText(shown, commit, { typed })
   const field = useFocus(autoFocus)
   const { prefix, suffix } = def.config
   return (

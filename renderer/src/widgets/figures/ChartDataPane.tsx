@@ -25,7 +25,8 @@ export function ChartDataPane<T extends ChartConfig>({ config, tables, columns, 
     set({ series: series.map((one, index) => (index === at ? { ...one, ...change } : one)) })
   const add = () => {
     if (!first) return
-    const made: ChartSeries = { columnId: first.id, agg: 'sum' }
+    // Words and days add up to nothing; their rows can be counted.
+    const made: ChartSeries = { columnId: first.id, agg: first.type === 'number' ? 'sum' : 'count' }
     set({ series: isKpi ? [made] : [...series, made] })
   }
   return (

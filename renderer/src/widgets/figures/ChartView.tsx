@@ -2,7 +2,7 @@
 import { useEffect, useRef } from 'react'
 import { type ChartData, seriesLabel } from '../../../../shared/charts/chartData.ts'
 import { CHART_TYPE_CHOICES } from '../../../../shared/charts/chartKinds.ts'
-import { formatTypedFigure } from '../../../../shared/charts/trend.ts'
+import { formatChartFigure } from '../../../../shared/charts/metric.ts'
 import type { ChartConfig, TableColumn } from '../../../../shared/records/table.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { chartOn, chartSettings, type DrawnChart } from './drawChart.ts'
@@ -32,7 +32,7 @@ export function ChartView(props: ChartViewProps) {
   if (props.isCut) return <Missing icon="functions">A column of this chart was deleted. Choose another one in the Data panel.</Missing>
   if (computed.empty) return <Missing icon="table_rows">This table has no rows yet. The chart fills in as data arrives.</Missing>
   if (config.type !== 'kpi') return <Drawing {...props} />
-  const figure = computed.kpi === null ? '—' : formatTypedFigure(computed.kpi)
+  const figure = formatChartFigure(computed.kpi, first, columns)
   return (
     <div className={styles.kpi}>
       <strong style={lettersOf(figure)}>{figure}</strong>

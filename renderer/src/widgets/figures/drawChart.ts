@@ -1,5 +1,5 @@
 // The chart of a table on a canvas. The kit is loaded with the first chart that is shown.
-import { type ChartPoint, seriesKey, seriesLabel } from '../../../../shared/charts/chartData.ts'
+import { type ChartPoint, NO_VALUE, seriesKey, seriesLabel } from '../../../../shared/charts/chartData.ts'
 import { seriesColour } from '../../../../shared/charts/chartKinds.ts'
 import type { ChartConfig, TableColumn } from '../../../../shared/records/table.ts'
 import { Chart, type ChartConfiguration, type ChartDataset, type ChartInks } from '../../lib/charts/chartKit.ts'
@@ -28,6 +28,7 @@ export function chartSettings(
   // One series needs no legend, and of days or months the last one is what counts now.
   const isAlone = config.series.length === 1
   const isOverTime = columns.find(({ id }) => id === config.xColumnId)?.type === 'date'
+  const newest = points.findLastIndex(({ x }) => x !== NO_VALUE)
   if (config.type === 'pie') {
     const slices = {
       data: points.map((point) => Math.max(0, (first && pointValue(point, seriesKey(first, 0))) ?? 0)),
@@ -48,7 +49,7 @@ export function chartSettings(
         type: 'bar',
         backgroundColor:
           isAlone && isOverTime
-            ? points.map((_, point) => (point === points.length - 1 ? colour : `color-mix(in srgb, ${colour} 30%, transparent)`))
+            ? points.map((_, point) => (point === newest ? colour : `color-mix(in srgb, ${colour} 30%, transparent)`))
             : colour,
         borderRadius: { topLeft: 3, topRight: 3 },
         maxBarThickness: 48,
@@ -78,6 +79,8 @@ export function chartSettings(
       ticks: {
         ...ticks,
         maxTicksLimit: 5,
+        // Nobody counts half a row.
+        ...(config.series.every(({ agg }) => agg === 'count') && { precision: 0 }),
         callback: (value: number | string) => Number(value).toLocaleString(undefined, { notation: 'compact' }),
       },
       afterFit: (axis: { width: number }) => {
@@ -103,7 +106,8 @@ export function chartOn(canvas: HTMLCanvasElement): DrawnChart {
   return {
     draw(settings) {
       const next = (settings as { type: unknown }).type
-      if (drawn && type === next) {
+      // The labels of slices keep the ink that they were made with.
+      if (drawn && type === next && next !== 'pie') {
         drawn.data = settings.data
         drawn.options = settings.options ?? {}
         drawn.update('none')

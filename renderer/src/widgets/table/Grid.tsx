@@ -14,6 +14,7 @@ import { openMenu } from '../../lib/menu/openMenu.ts'
 import { sayUnread } from '../../lib/pastePayload/tableImport.ts'
 import { hasDocumentDrag, readDocumentDragPayload } from '../../lib/services/dragTypes.ts'
 import type { ChangeOptions, TableEdit } from '../../lib/stores/tables.ts'
+import { useUndoStore } from '../../lib/undo/undo.ts'
 import { attachmentIds } from '../fields/attachmentDrop.ts'
 import { readFileRecords } from '../fields/fileRecords.ts'
 import { loadRelatedTable } from '../fields/relations.tsx'
@@ -71,8 +72,14 @@ export function Grid(props: GridProps) {
 
   useEffect(() => {
     if (!notice) return
-    const timer = setTimeout(() => setNotice(''), 8000)
-    return () => clearTimeout(timer)
+    const end = () => setNotice('')
+    const timer = setTimeout(end, 8000)
+    // What it tells of may have been taken back.
+    const unsubscribe = useUndoStore.subscribe(({ future }, before) => future.length > before.future.length && end())
+    return () => {
+      clearTimeout(timer)
+      unsubscribe()
+    }
   }, [notice])
 
   const { lines, rows, lineOfRow } = useMemo(() => layLines(arranged, config), [arranged, config])

@@ -81,7 +81,8 @@ test('a Word file that comes into a text brings its comments, and leaves the lin
     page: { ...defaultPageSetup(), size: 'a4' as const, header: { text: 'Two' }, footer: { text: 'Ada' } },
     comments: [{ author: 'Eve', text: 'Green?', quote: 'cup', before: 'a ', after: ' of tea' }],
   }))
-  answerCalls({ documents: { listComments: () => [], addComment, setCommentAnchor: () => true }, office: { importDocx } })
+  const removeComment = vi.fn(() => true)
+  answerCalls({ documents: { listComments: () => [], addComment, removeComment, setCommentAnchor: () => true }, office: { importDocx } })
   const paragraph = { type: 'paragraph', content: [{ type: 'text', text: 'a cup of tea' }] }
   const extensions = buildDocEditorExtensions({ more: [commentDecorations] })
   const editor = new Editor({
@@ -108,6 +109,12 @@ test('a Word file that comes into a text brings its comments, and leaves the lin
   const words = [...commentRanges(editor.state).values()]
   expect(words).toHaveLength(1)
   expect(editor.state.doc.resolve(words[0]?.from ?? 0).index(0)).toBe(1)
+  act(() => void editor.commands.undo())
+  expect([editor.getText().match(/tea/g)?.length, result.current.threads]).toEqual([2, []])
+  expect(removeComment).toHaveBeenCalledWith('new')
+  act(() => void editor.commands.redo())
+  expect([editor.getText().match(/tea/g)?.length, result.current.threads.length, commentRanges(editor.state).size]).toEqual([3, 1, 1])
+  expect(addComment.mock.lastCall?.[0]).toMatchObject({ id: 'new', author: 'Eve', body: 'Green?' })
   unmount()
   editor.destroy()
 })

@@ -1,5 +1,6 @@
 // The comments of a stored document: loaded, shown at their words, written and answered.
 import type { Editor } from '@tiptap/core'
+import type { Transaction } from '@tiptap/pm/state'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { parseCommentAnchor } from '../../../../shared/liveDocuments/commentAnchors.ts'
 import type { DocComment } from '../../../../shared/records/document.ts'
@@ -13,6 +14,7 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { commentRanges, hasLostWords } from '../extensions/commentDecorations.ts'
 import type { DocCommenting, DocReply } from '../panes/CommentsPane.tsx'
 import { commentTextIndex, makeCommentAnchor, placeOfAnchor, placeWithin } from './anchors.ts'
+import { type FiledStep, filedBy, noteFiled } from './filedStep.ts'
 
 const PAUSE = 500
 
@@ -89,6 +91,27 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
     }
   }, [editor, keepAnchor])
 
+  useEffect(() => {
+    if (!editor) return
+    const follow = async ({ comments: filed, isThere }: FiledStep) => {
+      const shown = new Set(latest.current.map(({ id }) => id))
+      const ids = new Set(filed.map(({ id }) => id))
+      // What was answered here stays with its answers.
+      const answered = new Set(latest.current.flatMap(({ id, parentId }) => (parentId && !ids.has(id) ? parentId : [])))
+      const changed = filed.filter(({ id, parentId }) => (isThere ? !shown.has(id) : !answered.has(parentId ?? id)))
+      const gone = new Set(changed.map(({ id }) => id))
+      setComments((list) => (isThere ? [...list, ...changed] : list.filter(({ id }) => !gone.has(id))))
+      for (const comment of changed) await (isThere ? api.documents.addComment(comment) : api.documents.removeComment(comment.id))
+    }
+    const onTransaction = ({ transaction }: { transaction: Transaction }) => {
+      for (const step of filedBy(transaction)) {
+        follow(step).catch((error) => console.error('[docs] the comments of a file could not follow its words', error))
+      }
+    }
+    editor.on('transaction', onTransaction)
+    return () => void editor.off('transaction', onTransaction)
+  }, [editor])
+
   /** False when it could not be stored: then its text must stay where it was written. */
   const add = useCallback(async (draft: Parameters<typeof api.documents.addComment>[0]) => {
     try {
@@ -132,6 +155,7 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
             return found ? JSON.stringify(makeCommentAnchor(index, found.from, found.to)) : anchor
           })
           setComments((list) => [...list, ...stored])
+          if (!editor.isDestroyed) editor.view.dispatch(noteFiled(editor.state, stored))
         } catch (error) {
           console.error('[docs] the comments of a file could not be stored', error)
           showNotice({ text: 'The comments of the file could not be saved.', icon: 'warning' }, 8000)

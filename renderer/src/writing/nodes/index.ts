@@ -123,6 +123,8 @@ const footnoteView: NodeViewRenderer = ({ node, editor, getPos }) => {
     if (mark.textContent !== label) mark.textContent = label
     dom.dataset.noteMark = label
     mark.title = current.attrs.text || 'Empty footnote — click to edit'
+    // Who writes on after Tab must not land in a note. Who only reads comes to the notes by that key.
+    mark.tabIndex = editor.isEditable ? -1 : 0
   }
   const close = () => {
     panel?.remove()

@@ -6,6 +6,8 @@ import { useDocumentsStore } from '../../../lib/stores/documents.ts'
 import { useWidgetStore } from '../../../lib/stores/widgets.ts'
 import { docTypeOfKind } from '../../../lib/widgetFrame/bodyHelpers.ts'
 import { findWidgetKind } from '../../../lib/widgetKinds.ts'
+import { isWrittenIn, keepAhead } from '../../canvas/earlyKeys.ts'
+import { typeIntoNew } from '../../canvas/earlyTyping.ts'
 
 function place(taskId: string, kind: string, title: string, content: string): Promise<Widget> {
   const entry = findWidgetKind(kind)
@@ -15,9 +17,15 @@ function place(taskId: string, kind: string, title: string, content: string): Pr
     .create({ taskId, kind, title, content, ...chooseNewWidgetSpot(size.width, size.height, kind), ...size, color: null })
 }
 
-/** A new document of that kind; an empty page for every other kind. */
+/** What is typed from now on goes into it. */
 export async function createFocusWidget(kind: string, deskId: string | null): Promise<Widget | null> {
   if (!deskId) return null
+  if (isWrittenIn(kind)) keepAhead()
+  return typeIntoNew(kind, () => create(kind, deskId))
+}
+
+/** A new document of that kind; an empty page for every other kind. */
+async function create(kind: string, deskId: string): Promise<Widget> {
   const docType = docTypeOfKind(kind)
   if (!docType) return place(deskId, 'page', '', '')
   const { id, title } = await useDocumentsStore.getState().createBlank(docType)
