@@ -67,7 +67,7 @@ function readableLine(line: string): string {
 }
 
 /** A stop behind a short form ends nothing: "Message no. 4", "Lunch with Dr. Okafor". */
-const FIRST_SENTENCE = /^(.{10,}?)(?:[!?](?=\s|$)|(?<!\b(?:Dr|Mrs?|Ms|Prof|St))\.(?=\s+[^\s\p{Ll}\d]|\s*$))/u
+const FIRST_SENTENCE = /^(.{10,}?)(?:[!?]+(?=\s|$)|(?<!\b(?:Dr|Mrs?|Ms|Prof|St))\.(?=\s+[^\s\p{Ll}\d]|\s*$))/u
 
 export function titleFromText(text: string | null | undefined): string | null {
   if (!text) return null

@@ -50,7 +50,8 @@ export type OfficeFile =
   | (ReadFile & { docType: 'sheet'; body: SheetBody; isSettled?: true })
   | (ReadFile & { docType: 'slides'; body: SlideDeck; skippedShapes?: number })
 export type OfficeRead = OfficeFile | { ok: false; error: string }
-export type PickedImage = { ok: true; dataUrl: string } | { ok: false; error?: string }
+/** `name`: that of its file, without the ending. */
+export type PickedImage = { ok: true; dataUrl: string; name: string } | { ok: false; error?: string }
 
 export const office = {
   /** What a file of another program holds, for a document that is still to be made. */

@@ -37,7 +37,8 @@ const CHOICE = new RegExp(
   `\\b(?:on\\s+)?${WEEKDAY}(?:\\s*(?:[,+&/]|\\band\\b|\\bor\\b)\\s*(?:on\\s+)?${WEEKDAY})+(?:\\s+(?:at\\s+)?\\d\\S*(?:\\s?[ap]m\\b)?)?|\\bfrom\\s+${FULL_WEEKDAY}\\b.*\\bto\\s+${FULL_WEEKDAY}\\b|\\b${FULL_WEEKDAY}\\s+week\\b|\\bto\\s+(?:${FULL_WEEKDAY}|tomorrow)\\b(?:\\s+at\\s+\\S+)?|\\b(?:today|tomorrow)['’]s(?=\\s+(?!(?:tasks?|todos?|work|items?|plan|blocks?|things?|day)\\b)\\p{L})`,
   'giu',
 )
-const SHORT_DAY = '(?:\\b(?:mon|tues?|weds?|thu(?:rs?)?|fri)\\b|\\b(?:on|next|this|by)\\s+(?:sat|sun)\\b)\\.?(?=\\s*(?:$|[,;]))'
+const BEFORE_PART = '(?=\\s+(?:morning|afternoon|evening|night)\\b)'
+const SHORT_DAY = `(?:\\b(?:mon|tues?|weds?|thu(?:rs?)?|fri)\\b|\\b(?:on|next|this|by)\\s+(?:sat|sun)\\b)\\.?(?=\\s*(?:$|[,;]))|\\b(?:mon|tues?|weds?|thu(?:rs?)?|fri|sat|sun)\\b\\.?${BEFORE_PART}`
 const DATE = new RegExp(`\\b(?:${NAMED_DATE})`, 'iu')
 const OF_A_WEEK = new RegExp(`\\b(?:(?:on|by|for|due)\\s+)?${DAY_OF_A_WEEK}`, 'iu')
 
@@ -206,6 +207,8 @@ const WHEN = [
   BETWEEN,
   AFTER,
   BEFORE,
+  // "Sat evening": without its evening it could be any word.
+  new RegExp(`(?:${SHORT_DAY})`),
   ...PHRASES.map(({ words }) => words),
   SPREAD,
   DATE,

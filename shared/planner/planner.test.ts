@@ -132,6 +132,7 @@ test('days are found in words', () => {
   expect(parseTargetDay('from Wednesday to Monday', EARLY)).toBe(on(10))
   expect(parseDayMentions('on friday or tomorrow, not friday', EARLY)).toEqual([on(12), on(9)])
   expect(parseTargetDay('letters this afternoon', EARLY)).toBe(on(8))
+  expect([parseTargetDay('call mum wed morning', EARLY), topicOf('call mum sun evening')]).toEqual([on(10), 'call mum'])
   expect(parseTargetDay('swim in two weeks on Friday', EARLY)).toBeNull()
   expect(parseTargetDay('yesterdaytoday', EARLY)).toBeNull()
   expect(parseMoveRequest('Move today’s blocks to friday', EARLY)).toEqual([on(12)])

@@ -81,7 +81,8 @@ export async function pickImage(): Promise<PickedImage> {
   const extension = extname(path).slice(1).toLowerCase()
   try {
     const bytes = await readWithin(path, MOST_PICTURE)
-    return { ok: true, dataUrl: `data:image/${TYPES[extension] ?? extension};base64,${bytes.toString('base64')}` }
+    const dataUrl = `data:image/${TYPES[extension] ?? extension};base64,${bytes.toString('base64')}`
+    return { ok: true, dataUrl, name: basename(path, extname(path)) }
   } catch (fault) {
     return { ok: false, error: faultCode(fault) ? 'It could not be read.' : messageOf(fault) }
   }

@@ -185,6 +185,38 @@ test('a field of the bar leads back to where the hand was before the bar, and Es
   expect([document.activeElement, onChange.mock.calls.flat()]).toEqual([work, [34, 'b', 'c']])
 })
 
+test('F6 leads to the bar, the tools and back to the work, and what is chosen there by keys leaves the keyboard in the work', () => {
+  const run = vi.fn(() => document.activeElement?.textContent)
+  const menus = [{ id: 'data', label: 'Data', build: () => [{ kind: 'item' as const, label: 'Sort', run }] }]
+  const tab = { id: 'home', label: 'Home', render: () => null }
+  const tool = { id: 'table', label: 'Table', icon: 'table', kind: 'action' as const, group: 0, order: 0, onSelect: () => {} }
+  const given = { ctx: null, activeTab: 'home', onTabChange: () => {}, onCollapsedChange: () => {}, testid: 'bar' }
+  render(
+    <OfficeShellLayout
+      bar={<RibbonBar tabs={[tab]} menuBar={<OfficeMenuBar menus={menus} testid="menus" />} {...given} />}
+      rail={<ToolRail items={[tool]} ctx={null} testid="rail" />}
+      testid="shell"
+    >
+      <button type="button">Work</button>
+    </OfficeShellLayout>,
+  )
+  const press = (key: string, shiftKey = false) => {
+    fireEvent.keyDown(document.activeElement ?? document.body, { key, shiftKey })
+    return document.activeElement
+  }
+  const work = screen.getByText('Work')
+  act(() => work.focus())
+  expect([press('F6'), press('F6'), press('F6')]).toEqual([screen.getByRole('tab'), screen.getByLabelText('Table'), work])
+  expect([press('F6', true), press('F6', true)]).toEqual([screen.getByLabelText('Table'), screen.getByRole('tab')])
+  const data = screen.getByText('Data')
+  act(() => data.focus())
+  expect(press('Escape')).toBe(work)
+  act(() => data.focus())
+  press('ArrowDown')
+  press('Enter')
+  expect(run).toHaveReturnedWith('Work')
+})
+
 test('a colour that is no plain hex colour starts the picker at black', () => {
   const onChange = vi.fn()
   render(<BarColorSwatch label="Text colour" value="rgb(1,2,3)" palette={['#ff0000']} allowNone onChange={onChange} />)
@@ -310,6 +342,20 @@ test('a flyout of the rail remembers its pick, and its tool in hand is the face'
   shown.unmount()
   render(<Rail />)
   expect(screen.getByTestId('rail-line').getAttribute('aria-pressed')).toBe('false')
+})
+
+test('a flyout that was only looked at leaves the keyboard with the work', () => {
+  render(
+    <>
+      <input aria-label="Work" />
+      <Rail />
+    </>,
+  )
+  const work = screen.getByLabelText('Work')
+  work.focus()
+  fireEvent.click(screen.getByTestId('rail-flyout-draw'))
+  fireEvent.keyDown(screen.getByTestId('rail-line-flyout'), { key: 'Escape' })
+  expect(document.activeElement).toBe(work)
 })
 
 test('an open panel closes by a press elsewhere unless it is pinned', () => {

@@ -11,6 +11,9 @@ const isUndoInPanel = (event: KeyboardEvent) =>
   event.target.closest('[data-panel-id]') !== null &&
   !hasWords(event.target)
 
+/** An editor that comes late, as at the start, leaves the keyboard with the dialog that was opened meanwhile. */
+export const isInDialog = (): boolean => !!document.activeElement?.closest('[role=dialog]')
+
 const isCovered = () => document.querySelector('[aria-modal="true"], [role="menu"]') !== null
 
 /** These two lead elsewhere, and the others say nothing before the key that is pressed with them. */

@@ -156,7 +156,12 @@ function pictureRoom(elements: readonly SlideElement[]): { box: Box; ids: Readon
 
 export async function insertImage(host: ElementHost): Promise<void> {
   const picked = await pickPicture()
-  if (picked) await placePicture(host, picked)
+  if (picked) {
+    const { pageId } = host
+    // Stored here, so that it keeps the name of its file.
+    const stored = await storePictureSource(picked.dataUrl, picked.name)
+    await placePicture(host, stored ?? picked.dataUrl, '', undefined, {}, pageId)
+  }
   host.focus()
 }
 

@@ -10,8 +10,8 @@ import { measurePicture } from './place.ts'
 
 export type PictureContent = Pick<ImageElement, 'src' | 'naturalW' | 'naturalH'>
 
-export async function pictureContent(dataUrl: string, alt = ''): Promise<PictureContent> {
-  const [{ width, height }, stored] = await Promise.all([measurePicture(dataUrl), storePictureSource(dataUrl, alt)])
+export async function pictureContent(dataUrl: string, name = ''): Promise<PictureContent> {
+  const [{ width, height }, stored] = await Promise.all([measurePicture(dataUrl), storePictureSource(dataUrl, name)])
   return { src: stored ?? dataUrl, naturalW: width, naturalH: height }
 }
 
@@ -40,11 +40,11 @@ async function addressesOf(host: ElementHost, { naturalH, naturalW, src }: Image
 
 export async function replacePicture(host: ElementHost, element: ImageElement): Promise<void> {
   const { pageId } = host
-  const { alt, id } = element
+  const { id } = element
   const picked = await pickPicture()
   if (picked) {
-    const [content, old] = await Promise.all([pictureContent(picked, alt), addressesOf(host, element)])
-    const isDrawing = /^data:image\/svg/i.test(picked)
+    const [content, old] = await Promise.all([pictureContent(picked.dataUrl, picked.name), addressesOf(host, element)])
+    const isDrawing = /^data:image\/svg/i.test(picked.dataUrl)
     const change = (one: SlideElement) => (one.type === 'image' ? withPicture(one, content, isDrawing) : one)
     host.changeElement(id, change, { pageId })
     offerOthers(host, old, change)

@@ -222,7 +222,7 @@ test('hours and costs are read as people write them, and what is no amount is no
   const user = userEvent.setup()
   render(<PlanDetail planId="plan" />)
   await user.click((await screen.findAllByRole('button', { name: 'A' }))[0] as HTMLElement)
-  await user.type(screen.getByLabelText('Estimate in hours'), '4,5{Tab}')
+  await user.type(screen.getByLabelText('Estimate in hours'), '4,5 hours{Tab}')
   const cost = screen.getByLabelText<HTMLInputElement>('Cost')
   await user.type(cost, 'dear{Enter}')
   expect(cost.value).toBe('')

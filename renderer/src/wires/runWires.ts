@@ -233,6 +233,7 @@ const tellReplaced = (source: Widget, target: string, step: Pick<UndoEntry, 'und
   recordUndoWithToast({
     label: `Replaced the text of “${target}” with that of “${widgetDisplayTitle(source)}”`,
     toastIcon: 'sync',
+    isAnswer: true,
     ...step,
   })
 

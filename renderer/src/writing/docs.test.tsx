@@ -837,6 +837,18 @@ test.each([
   expect(editor.state.selection.$head.parent.textContent).toBe('Text')
 })
 
+test('a text that opens late leaves the keyboard to a field that has been opened meanwhile', async () => {
+  const onEditorReady = vi.fn<(editor: Editor) => void>()
+  noteMadeHere('late')
+  render(<DocEditor documentId="late" title="Notes" body={{ type: 'doc', content: [] }} onChange={vi.fn()} onEditorReady={onEditorReady} />)
+  const search = document.body.appendChild(document.createElement('input'))
+  search.focus()
+  for (let picture = 0; picture < 3; picture++) await act(() => new Promise<unknown>(requestAnimationFrame))
+  expect(onEditorReady).toHaveBeenCalled()
+  expect(document.activeElement).toBe(search)
+  search.remove()
+})
+
 test('whoever has just made a document from a template writes in its first empty place', async () => {
   const text = (words: string) => [{ type: 'text', text: words }]
   const content = [{ type: 'heading', attrs: { level: 2 }, content: text('Decided') }, { type: 'paragraph' }]

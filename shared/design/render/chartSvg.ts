@@ -19,7 +19,7 @@ const MOST_KEYS = 6
 const FONT = 'Inter, system-ui, sans-serif'
 /** Of a name at an axis, on average, and how many of them it keeps at least. */
 const LETTER_WIDTH = 6
-const MOST_KEPT_LETTERS = 10
+const LEAST_LETTERS = 10
 const cutName = (name: string, most: number) => (name.length > most ? `${cutText(name, most - 1).trimEnd()}…` : name)
 const short = (value: number) => Number(value.toFixed(1))
 
@@ -56,7 +56,7 @@ export function chartToSvg({ type, title, data, stacked = false, straight = fals
   const names = () => {
     const longest = categories.reduce((most, { length }) => Math.max(most, length), 1)
     // Where names would lie on each other, only every second or third stands there.
-    const every = Math.ceil((Math.min(longest, MOST_KEPT_LETTERS) * LETTER_WIDTH) / slot)
+    const every = Math.ceil((Math.min(longest, LEAST_LETTERS) * LETTER_WIDTH) / slot)
     const room = Math.floor((slot * every) / LETTER_WIDTH)
     return categories.flatMap((name, at) => {
       const text = cutName(name, room)

@@ -137,6 +137,7 @@ test('lines of text become one text, in the fonts that files name', () => {
     align: 'center',
   })
   expect(first<DrawText>('<text transform="rotate(30)">a</text>').rotation).toBeCloseTo(30)
+  expect(first<DrawText>('<text y="50" font-size="10" dominant-baseline="central">a</text>').y).toBeCloseTo(43.6)
 })
 
 test('a file opened by itself brings its page and its layers', () => {

@@ -7,7 +7,7 @@ export const INHERITED: ReadonlySet<string> = new Set([
   ...['fill', 'fill-opacity', 'fill-rule', 'clip-rule', 'color', 'visibility', 'paint-order'],
   ...['stroke', 'stroke-opacity', 'stroke-width', 'stroke-linecap', 'stroke-linejoin', 'stroke-miterlimit'],
   ...['stroke-dasharray', 'stroke-dashoffset', 'marker-start', 'marker-mid', 'marker-end'],
-  ...['font-family', 'font-weight', 'font-style', 'text-anchor', 'letter-spacing', 'white-space', 'writing-mode'],
+  ...['font-family', 'font-weight', 'font-style', 'text-anchor', 'letter-spacing', 'white-space', 'writing-mode', 'dominant-baseline'],
   ...['shape-rendering', 'image-rendering', 'text-rendering'],
 ])
 const OWN: ReadonlySet<string> = new Set([

@@ -210,6 +210,14 @@ export function importText(importer: SvgWalk, element: SvgElement, context: SvgW
 
 const ALIGNS = { middle: 'center', end: 'right' } as const
 const LETTER = 0.62
+/** How far below its place a line stands that is not placed by its baseline, in shares of the font size. */
+const BELOW: Readonly<Record<string, number>> = {
+  central: 0.36,
+  middle: 0.27,
+  hanging: 0.78,
+  'text-before-edge': 0.97,
+  'text-after-edge': -0.24,
+}
 const round = (value: number, digits: number): number => Math.round(value * 10 ** digits) / 10 ** digits
 
 function textNode(importer: SvgWalk, element: SvgElement, lines: readonly Line[], context: SvgWalkContext): DrawNode | undefined {
@@ -224,7 +232,7 @@ function textNode(importer: SvgWalk, element: SvgElement, lines: readonly Line[]
   const w = Math.max(8, Math.ceil(longest * (size * LETTER + Math.max(0, spacing)) + size))
   const box: DrawBox = {
     x: align === 'center' ? x - w / 2 : align ? x - w : x,
-    y: y - size,
+    y: y + size * ((BELOW[style.get('dominant-baseline') ?? ''] ?? 0) - 1),
     w,
     h: size * (1 + (lines.length - 1) * (second ? (second.y - y) / size : 1.2)),
   }

@@ -32,7 +32,7 @@ import {
   whenInFull,
 } from './invitations.ts'
 
-const whenOf = ({ startMs, durationMin }: Pick<TimeBlock, 'startMs' | 'durationMin'>) =>
+export const whenOf = ({ startMs, durationMin }: Pick<TimeBlock, 'startMs' | 'durationMin'>) =>
   formatDayTimeRange(startMs, durationMin, Date.now())
 /** Planned time is often named after what it is for. */
 function nameOf({ title, taskId }: Pick<TimeBlock, 'title' | 'taskId'>): string {

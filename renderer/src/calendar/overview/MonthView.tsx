@@ -106,7 +106,7 @@ function Cell({ day, diary: { items, desks, entries }, today, outside, onOpenDay
       {desks.slice(0, DESKS).map(({ id, title }) => (
         <span key={id} className={styles.desk} data-tip={`Desk due: ${title}`}>
           <SymbolIcon name="space_dashboard" size={12} />
-          {title}
+          <span>{title}</span>
         </span>
       ))}
       {desks.length > DESKS && <More count={desks.length - DESKS} tip="Open all desks" onOpen={useViewStore.getState().goAllTasks} />}

@@ -44,6 +44,7 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { recordUndoWithToast, useUndoStore } from '../../lib/undo/undo.ts'
+import { whenOf } from '../booking/booking.ts'
 import { getPlannerSettings } from './settings.ts'
 
 export interface PlanRow extends PlanGhost {
@@ -364,7 +365,7 @@ export const usePlanner = createWindowStore<PlannerState>((set, get) => {
     async book() {
       const { booking, busy } = get()
       if (!booking || busy) return
-      const label = `Booked “${booking.title}”`
+      const label = `Booked “${booking.title}” · ${whenOf(booking)}`
       const nothing = async () => {}
       const { beginBatch, endBatch } = useUndoStore.getState()
       beginBatch()

@@ -31,8 +31,8 @@ export function BrandKitDialog({ onClose, onSaved }: BrandKitDialogProps) {
   }
   const change = (part: Partial<BrandKit>) => setKit((now) => ({ ...now, ...part }))
   const pickLogo = async () => {
-    const logoUrl = await pickPicture()
-    if (logoUrl) change({ logoUrl })
+    const picked = await pickPicture()
+    if (picked) change({ logoUrl: picked.dataUrl })
   }
   const save = async () => {
     setSaving(true)

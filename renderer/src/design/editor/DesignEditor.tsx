@@ -3,7 +3,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { normalizeDesignBody } from '../../../../shared/design/body.ts'
 import { goToPage } from '../../../../shared/design/changes.ts'
 import { keepSame } from '../../../../shared/liveDocuments/keepSame.ts'
-import { EmbeddingDocument, SharedSteps, useLiveBody } from '../../editorKit/index.ts'
+import { EmbeddingDocument, isInDialog, SharedSteps, useLiveBody } from '../../editorKit/index.ts'
 import { ElementToolsProvider, useElementEditor } from '../../elements/index.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import type { LiveEditing } from '../../lib/documents/liveEditing.ts'
@@ -60,7 +60,7 @@ export default function DesignEditor(props: DocumentEditorProps) {
   useEffect(() => {
     const end = session.begin()
     keptDesigns.take(documentId)
-    if (!onDesk) session.focus()
+    if (!onDesk && !isInDialog()) session.focus()
     return () => {
       lastShown.set(documentId, session.design.activePage)
       end()

@@ -162,7 +162,10 @@ export function PageRail({ context: { session, readOnly }, onDesk }: { context: 
         label={showsGuides ? 'Hide layout guides' : 'Show layout guides'}
         small
         on={showsGuides}
-        onClick={() => session.store.setState({ showsGuides: !showsGuides })}
+        onClick={() => {
+          session.store.setState({ showsGuides: !showsGuides })
+          session.focus()
+        }}
       />
     </div>
   )

@@ -4,6 +4,7 @@ import { api } from '../../lib/api/index.ts'
 import { findWidgetInDirection, nearestWidgetToPoint } from '../../lib/deskGeometry/readingOrder.ts'
 import { viewportCentre } from '../../lib/deskGeometry/view.ts'
 import { isLetter, keepEarlyKey } from '../../lib/earlyKeys.ts'
+import { letGo } from '../../lib/kit/leaveField.ts'
 import { focusWithoutScroll } from '../../lib/primaryInput.ts'
 import { takeShown } from '../../lib/services/showOnDesk.ts'
 import { isInWord } from '../../lib/shortcuts/inWord.ts'
@@ -50,11 +51,6 @@ export const isUsed = ({ defaultPrevented, key, target }: KeyboardEvent) =>
 
 /** Whether the key means a step of the desk although it was pressed in a field. */
 const isDeskStep = (event: KeyboardEvent) => undoKeyIntent(event) !== null && (!hasWords(event.target) || hasNothingToUndo(event.target))
-
-/** The keyboard comes back to the desk, wherever it was. */
-function letGo() {
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
-}
 
 function walk(direction: (typeof directions)[keyof typeof directions]) {
   const { widgets, activeWidgetId, setActive, focusedWidgetId, focusNext, focusPrev, ...view } = useWidgetStore.getState()

@@ -1,4 +1,5 @@
 // Where a press on the canvas goes: to the desk itself, to an edge of a widget, to the line by which it is moved, or into the widget.
+import { letGo } from '../../lib/kit/leaveField.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { DRAG_THRESHOLD } from '../constants.ts'
 import { arrangement } from '../frame/arrangement.ts'
@@ -20,7 +21,7 @@ export function pressCanvas(event: PointerEvent) {
   const target = liveTarget(event)
   if (target.matches('[data-bare-canvas]')) {
     // The field that had the keyboard lets it go, as it does anywhere else.
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    letGo()
     return pressDesk(event)
   }
   const frame = target.closest<HTMLElement>('[data-widget-id]')

@@ -4,6 +4,7 @@ import { counted } from '../../../../shared/counted.ts'
 import { diagramPageList } from '../../../../shared/diagrams/pages.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { keepFocus } from '../../lib/kit/keepFocus.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { NameField } from '../../lib/NameField.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
@@ -151,6 +152,7 @@ export function DiagramPagesBar({ context }: { context: DiagramContext }) {
         aria-pressed={isOpen}
         {...(isOpen && { 'aria-controls': 'shell-panel-layers' })}
         data-tip="Layers"
+        onMouseDown={keepFocus}
         onClick={() => session.togglePanel('layers')}
       >
         <SymbolIcon name="layers" size={16} />

@@ -40,9 +40,10 @@ export const CANVAS_KEYS: readonly (readonly [label: string, keys: string])[] = 
   ['Redo', 'Ctrl Y'],
 ]
 
-/** Keys that mean nothing in a diagram, such as those that print it or open the search for commands. */
+/** Keys that mean nothing in a diagram, such as those that print it, open the search for commands or lead to the bar. */
 export function isOfWindow({ commands }: DiagramContext, event: KeyboardEvent): boolean {
   const { key, ctrlKey, metaKey, altKey } = event
+  if (key === 'F6') return true
   return (ctrlKey || metaKey || altKey) && !CLIPBOARD.has(key.toLowerCase()) && !isCommandShortcut(commands.values(), event)
 }
 

@@ -9,13 +9,14 @@ import styles from './DocumentsView.module.css'
 import { faceOf } from './kinds.ts'
 
 interface Props {
+  startsOpen: boolean
   isListed(document: DocumentMeta): boolean
   onFault(sentence: string): void
 }
 
-export function DocumentsTrash({ isListed, onFault }: Props) {
+export function DocumentsTrash({ startsOpen, isListed, onFault }: Props) {
   const trashed = useDocumentsStore((state) => state.trashed).filter(isListed)
-  const [open, setOpen] = useState(false)
+  const [open, setOpen] = useState(startsOpen)
   const [isUnread, setUnread] = useState(false)
   const { restore, purge, refreshTrashed } = useDocumentsStore.getState()
   const read = () =>

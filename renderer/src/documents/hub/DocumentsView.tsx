@@ -31,8 +31,15 @@ const NEEDS_KEY = 'Add your Anthropic API key in Settings → AI to create with 
 /** The kinds whose editor this build has. */
 const readyKinds = () => DOCUMENT_KINDS.filter(({ type }) => documentEditorOf(type))
 
+interface DocumentsViewProps {
+  kind?: DocType
+  app?: string
+  /** What was thrown away is unfolded. */
+  inTrash?: boolean
+}
+
 /** With an application it is the start page of that: only its kind, and its own documents. */
-export default function DocumentsView({ kind: given = 'doc', app }: { kind?: DocType; app?: string }) {
+export default function DocumentsView({ kind: given = 'doc', app, inTrash = false }: DocumentsViewProps) {
   const list = useDocumentsStore((state) => state.list)
   const [loaded, setLoaded] = useState(list.length > 0)
   const [type, setType] = useState<DocType>(given)
@@ -129,7 +136,7 @@ export default function DocumentsView({ kind: given = 'doc', app }: { kind?: Doc
   const wanted = app
     ? `Describe the ${kind?.thing} you want. For example: ${kind?.example}`
     : `Describe the ${kind?.noun} you want. For example: a one-page launch plan for our new pricing, with goals, timeline and risks.`
-  const trash = <DocumentsTrash isListed={isListed} onFault={setFault} />
+  const trash = <DocumentsTrash startsOpen={inTrash} isListed={isListed} onFault={setFault} />
   // Below hundreds of documents nobody would find it.
   const isLong = documents.length > 20
   return (

@@ -48,5 +48,5 @@ export const commands: readonly DrawCommand[] = [
   exportAs('png', 'PNG image', 0),
   exportAs('svg', 'SVG (vector)', 1),
   exportAs('pdf', 'PDF', 2),
-  ofHost('moveToTrash', 'Move to Trash', 'delete', 400),
+  { ...ofHost('moveToTrash', 'Move to Trash', 'delete', 400), danger: true },
 ]

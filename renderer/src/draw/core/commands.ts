@@ -27,6 +27,8 @@ export interface DrawCommand {
   /** Run by key while it is off, it says why on the status line. */
   explainsWhenDisabled?: boolean
   checked?: (editor: DrawEditor) => boolean
+  /** Drawn in red. */
+  danger?: true
   /** Its key acts only while this holds. */
   keyWhen?: (editor: DrawEditor) => boolean
   /** By key the argument is the key event: whoever takes one looks at what it is. */

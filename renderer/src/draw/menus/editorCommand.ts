@@ -7,12 +7,13 @@ import { commandKeys } from '../keys/keyMap.ts'
 const capital = (text: string | undefined): string | undefined => text && text.charAt(0).toUpperCase() + text.slice(1)
 
 export function editorCommandOf(editor: DrawEditor, command: DrawCommand, argument?: unknown): EditorCommand {
-  const { checked, enabled, icon, id, label, menuLabel, pending } = command
+  const { checked, danger, enabled, icon, id, label, menuLabel, pending } = command
   const [combo] = commandKeys(id)
   return {
     id,
     label: menuLabel?.(editor) ?? label,
     ...(icon && { icon }),
+    ...(danger && { danger }),
     ...((combo || command.windowKeys) && { keys: command.windowKeys ?? combo?.split('+') ?? [] }),
     ...(checked && { checked: () => checked(editor) }),
     enabled: () => enabled?.(editor) ?? true,

@@ -1,6 +1,6 @@
 // The drawing studio on the screen, as a page of its own, on a desk, or wherever else a drawing is edited.
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { EmbeddingDocument, useLiveBody } from '../../editorKit/index.ts'
+import { EmbeddingDocument, isInDialog, useLiveBody } from '../../editorKit/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
@@ -62,8 +62,7 @@ export function DrawStudio(props: DocumentEditorProps) {
   // Before those around it close the document: a path that is only half drawn belongs to what is saved.
   useLayoutEffect(() => () => finishDrawnPath(studio), [studio])
   useEffect(() => {
-    // A drawing that comes late, as at the start, leaves the keyboard with the dialog that was opened meanwhile.
-    if (!onDesk && !document.activeElement?.closest('[role=dialog]')) focus()
+    if (!onDesk && !isInDialog()) focus()
     return () => services.host.end()
   }, [services, focus, onDesk])
   useEffect(() => {

@@ -5,6 +5,7 @@ import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
 import styles from './Bar.module.css'
 import { BarDropdownMenu } from './BarDropdownMenu.tsx'
 import { controlAttributes, useBarControl } from './barState.ts'
+import { placeBefore } from './beforeBar.ts'
 import { undoBesideWork } from './menuKeys.ts'
 import type { BarControl, BarMenuItem } from './types.ts'
 import { useTypedFigure } from './useTypedFigure.ts'
@@ -16,20 +17,12 @@ export interface BarSelectProps extends BarControl {
   width?: number
 }
 
-/** Where the hand was before it came to the bar: the keys that are pressed next are not for one of its other controls. */
-let beforeBar: Element | null = null
-export function rememberBeforeBar({ currentTarget, relatedTarget }: FocusEvent): void {
-  // What opens below a control of the bar belongs to it.
-  if (relatedTarget && !currentTarget.contains(relatedTarget) && !relatedTarget.closest('[data-anchored-popover]'))
-    beforeBar = relatedTarget
-}
-
 /** A field takes the focus from the editor, and gives it back when it is done. */
 function useFocusBefore() {
   const before = useRef<Element | null>(null)
   return {
     remember: ({ relatedTarget }: FocusEvent) => {
-      before.current = relatedTarget?.closest('[data-bar]') ? beforeBar : relatedTarget
+      before.current = placeBefore(relatedTarget)
     },
     giveBack: () => {
       if (before.current instanceof HTMLElement && before.current.isConnected) before.current.focus({ preventScroll: true })

@@ -2,6 +2,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { join } from '../../lib/kit/join.ts'
 import { keepFocus } from './barState.ts'
+import { leaveBar } from './beforeBar.ts'
 import { answerMenuKeys } from './menuKeys.ts'
 import { type MenuPosition, moveByKey, stepTo } from './menuMoves.ts'
 import { withoutLooseLines } from './menuRows.ts'
@@ -58,7 +59,11 @@ export function OfficeMenuBar({ menus, testid, itemTestid = testid }: OfficeMenu
       const result = moveByKey(event.key, now.entries, now.at)
       if (result.at) setOpened({ ...now, at: result.at })
       else if (!result.side) close()
-      if (result.chosen) void result.chosen.run()
+      if (result.chosen) {
+        // As after a press with the mouse, the work has the keyboard.
+        if (bar.current?.contains(document.activeElement)) leaveBar(bar.current)
+        void result.chosen.run()
+      }
       if (result.side) {
         const index = all.findIndex((menu) => menu.id === now.id)
         const next = all[(index + result.side + all.length) % all.length]
@@ -103,7 +108,7 @@ export function OfficeMenuBar({ menus, testid, itemTestid = testid }: OfficeMenu
               else if (step) {
                 const titles = [...(bar.current?.querySelectorAll<HTMLElement>('[data-menu]') ?? [])]
                 titles[(titles.indexOf(event.currentTarget) + step + titles.length) % titles.length]?.focus()
-              } else return
+              } else if (event.key !== 'Escape' || !leaveBar(event.currentTarget)) return
               event.preventDefault()
               event.stopPropagation()
             }}

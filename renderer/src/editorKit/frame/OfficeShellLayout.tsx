@@ -3,6 +3,7 @@ import { type ReactNode, useCallback, useLayoutEffect, useMemo, useRef, useState
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { toStyleLength } from '../../lib/kit/place.ts'
+import { walkByF6 } from '../bar/beforeBar.ts'
 import { undoBesideWork } from '../bar/menuKeys.ts'
 import styles from './Shell.module.css'
 import { ASIDE_NARROW_BELOW, SHEETS_BELOW, ShellContext, type ShellLayer, type ShellState } from './shell.ts'
@@ -68,7 +69,7 @@ export function OfficeShellLayout(props: OfficeShellLayoutProps) {
         className={styles.shell}
         data-office-shell=""
         data-testid={testid}
-        onKeyDown={(event) => undoBesideWork(event.nativeEvent) && event.stopPropagation()}
+        onKeyDown={(event) => (undoBesideWork(event.nativeEvent) || walkByF6(event)) && event.stopPropagation()}
       >
         {bar}
         <div className={styles.row}>

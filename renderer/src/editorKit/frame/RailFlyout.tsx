@@ -1,5 +1,5 @@
 // The menu of the items that share a button of the rail.
-import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { MenuRow, MenuSurface } from '../../lib/kit/Menu.tsx'
 import { moveFocus } from '../../lib/kit/moveFocus.ts'
@@ -32,6 +32,9 @@ export function RailFlyout({ button, rows, label, testid, onClose }: RailFlyoutP
   const menu = useRef<HTMLDivElement>(null)
   const close = useRef(onClose)
   close.current = onClose
+  /** The button after a key, the work after a press. */
+  const [before] = useState(() => document.activeElement)
+  const giveBack = useCallback(() => before instanceof HTMLElement && before.focus({ preventScroll: true }), [before])
 
   useLayoutEffect(() => {
     const own = menu.current
@@ -48,18 +51,18 @@ export function RailFlyout({ button, rows, label, testid, onClose }: RailFlyoutP
       const target = event.target as Node
       if (menu.current?.contains(target) || button.parentElement?.contains(target)) return
       close.current()
-      button.focus({ preventScroll: true })
+      giveBack()
     }
     addEventListener('pointerdown', onPress, true)
     return () => removeEventListener('pointerdown', onPress, true)
-  }, [button])
+  }, [button, giveBack])
 
   const onKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
     event.stopPropagation()
     if (event.key === 'Escape') {
       event.preventDefault()
       onClose()
-      button.focus({ preventScroll: true })
+      giveBack()
     } else moveFocus(event, 'button')
   }
   return createPortal(
@@ -85,7 +88,7 @@ export function RailFlyout({ button, rows, label, testid, onClose }: RailFlyoutP
           data-testid={row.testid}
           onClick={() => {
             onClose()
-            button.focus({ preventScroll: true })
+            giveBack()
             row.choose()
           }}
         />

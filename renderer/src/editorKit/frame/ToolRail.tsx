@@ -4,6 +4,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { barTooltip, keepFocus } from '../bar/barState.ts'
+import { rememberBeforeBar } from '../bar/beforeBar.ts'
 import { READ_ONLY_REASON } from '../bar/commands.ts'
 import { groupRailItems, resolve } from './groupRailItems.ts'
 import styles from './Rail.module.css'
@@ -224,8 +225,10 @@ export function ToolRail<Context>(props: ToolRailProps<Context>) {
       aria-orientation="vertical"
       aria-label={ariaLabel}
       data-tip-side="right"
+      data-bar=""
       data-testid={testid}
       className={styles.rail}
+      onFocus={rememberBeforeBar}
       onKeyDown={onKeyDown}
     >
       <RailTools>{entries.map((entry, index) => (entry.pinned ? null : draw(entry, index)))}</RailTools>

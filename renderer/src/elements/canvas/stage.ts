@@ -25,7 +25,7 @@ export const isTyping = (target: EventTarget | null): boolean =>
 /** Keys that a desk around the editor must not answer: there they would add, copy or remove work widgets, or undo what was done to them. */
 export function staysHere(commands: ReadonlyMap<string, EditorCommand>, event: globalThis.KeyboardEvent): boolean {
   const { key, ctrlKey, metaKey, altKey } = event
-  if (!(ctrlKey || metaKey || altKey)) return key !== 'Escape' && key !== 'Tab'
+  if (!(ctrlKey || metaKey || altKey)) return !['Escape', 'Tab', 'F6'].includes(key)
   return CLIPBOARD_KEYS.test(key) || isCommandShortcut(commands.values(), event)
 }
 

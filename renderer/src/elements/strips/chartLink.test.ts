@@ -4,15 +4,15 @@ import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { readChartRange } from './chartLink.ts'
 
 const TABLE = [
-  ['', 'Guests', 'Helpers'],
-  ['May', '40', '4'],
-  ['June', '60', '6'],
+  ['', 'Opens', 'Guests'],
+  ['May', '2026-05-02', '40'],
+  ['June', '2026-06-06', '60'],
 ]
 const link = { sheetDocId: 's', range: 'A1:C3', headerRow: true, headerCol: true }
 
 test.each<[string, string[][], string, string[]]>([
   ['rows above it', [['Fair', '', ''], ['', '', ''], ...TABLE], 'A3:C5', ['May', 'June']],
-  ['a row in its middle', TABLE.toSpliced(2, 0, ['Whitsun', '90', '9']), 'A1:C4', ['May', 'Whitsun', 'June']],
+  ['a row in its middle', TABLE.toSpliced(2, 0, ['Whitsun', '2026-05-24', '90']), 'A1:C4', ['May', 'Whitsun', 'June']],
   ['other names', TABLE.map((row) => row.map((text) => `${text}!`)), 'A1:C3', ['May!', 'June!']],
 ])('a chart finds its cells again after %s', async (_, rows, range, categories) => {
   let cells = TABLE

@@ -27,7 +27,9 @@ function withoutEmptyRows(rect: Rect, { rows }: Sheet): number[] {
 
 /** Rows put in since the last look have moved the cells along: they are found again by the names that the chart shows. */
 function followNames(rect: Rect, { series, categories }: SeriesData, height: number, text: (r: number, c: number) => string): Rect {
-  const isHeader = (r: number) => series.every(({ name }, at) => name !== '' && text(r, rect.c1 + 1 + at) === name)
+  // Columns of days and words are among them, and not drawn.
+  const columns = Array.from({ length: rect.c2 - rect.c1 }, (_, at) => rect.c1 + 1 + at)
+  const isHeader = (r: number) => series.every(({ name }) => name !== '' && columns.some((c) => text(r, c) === name))
   const rows = Array.from({ length: height }, (_, r) => r).filter(isHeader)
   const r1 = rows.sort((a, b) => Math.abs(a - rect.r1) - Math.abs(b - rect.r1))[0]
   const last = categories.at(-1)

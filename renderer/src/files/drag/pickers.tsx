@@ -70,7 +70,7 @@ interface FrameProps {
   children: ReactNode
 }
 const PickerFrame = ({ title, placeholder, query, onQuery, onClose, children }: FrameProps) => (
-  <Dialog title={title} width={520} z={260} onClose={onClose} corner={<IconButton icon="close" label="Close" onClick={onClose} />}>
+  <Dialog title={title} width={600} z={260} onClose={onClose} corner={<IconButton icon="close" label="Close" onClick={onClose} />}>
     <input
       autoFocus
       type="search"

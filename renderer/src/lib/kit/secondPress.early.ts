@@ -18,7 +18,8 @@ interface Press {
   row: Element | null
   name: string
   /** Before it was pressed. */
-  state: string
+  expanded: string | null | undefined
+  ticked: string | null | undefined
   focus: Element | null
 }
 
@@ -28,47 +29,58 @@ function controlAt({ target }: Event): Element | null {
   return target.closest(CONTROL) ?? (ticked?.matches(CONTROL) ? ticked : null)
 }
 
-const stateOf = (control: Element) => ['aria-expanded', 'aria-pressed', 'aria-checked'].map((name) => control.getAttribute(name)).join()
+const expandedOf = (control: Element | null) => control?.getAttribute('aria-expanded')
+const tickedOf = (control: Element | null) => control?.getAttribute('aria-pressed') ?? control?.getAttribute('aria-checked')
 const nameOf = (control: Element) => control.getAttribute('aria-label') ?? control.textContent
 
 const pressOn = (control: Element | null, { timeStamp: time, clientX: x, clientY: y }: MouseEvent): Press => ({
   ...{ time, x, y, control },
   row: control?.closest(ROW) ?? null,
   name: control ? nameOf(control) : '',
-  state: control ? stateOf(control) : '',
+  expanded: expandedOf(control),
+  ticked: tickedOf(control),
   focus: document.activeElement,
 })
 
+/** What of a second press would do harm. A button that stays as it is acts as often as it is pressed: twice "5" is 55. */
+function harmfulParts(control: Element | null, before: Press): readonly string[] {
+  // One more box is what a tool is pressed for.
+  const hasMade = askedForNextAt() >= before.time && !control?.closest('[role="toolbar"]')
+  if (hasMade || (control && before.row && !before.row.isConnected)) return PRESSES
+  if (control !== before.control) {
+    // One that is drawn anew with each press is still the same to whoever presses it.
+    const isSame = control && before.control && !before.control.isConnected && nameOf(control) === before.name
+    return isSame ? [] : PRESSES
+  }
+  if (!control) return []
+  if (expandedOf(control) !== before.expanded) return PRESSES
+  // What was chosen by the first press may be dragged with the second.
+  if (control.matches('input, summary') || tickedOf(control) !== before.ticked) return ['click']
+  // A field that the first press has led to keeps the keyboard.
+  const { activeElement } = document
+  const hasLedToField = activeElement !== before.focus && isEditableTarget(activeElement) && !activeElement?.contains(control)
+  return hasLedToField ? ['mousedown'] : []
+}
+
 export function skipSecondPress(): () => void {
   let first: Press | null = null
-  let isSkipped = false
+  let skipped: readonly string[] = []
 
   const isSecond = (event: MouseEvent, { time, x, y }: Press) =>
     event.button === 0 && event.timeStamp - time < DOUBLE_MS && Math.hypot(event.clientX - x, event.clientY - y) < NEAR
-  const isMeant = (control: Element | null, before: Press) => {
-    if ((control && before.row && !before.row.isConnected) || askedForNextAt() >= before.time) return false
-    if (!control || !before.control) return control === before.control
-    if (control === before.control) {
-      const { activeElement } = document
-      const hasLedToField = activeElement !== before.focus && isEditableTarget(activeElement)
-      return !control.matches('input, summary') && stateOf(control) === before.state && !hasLedToField
-    }
-    // One that is drawn anew with each press is still the same to whoever presses it.
-    return !before.control.isConnected && nameOf(control) === before.name
-  }
   const onPress = (event: MouseEvent) => {
     const control = controlAt(event)
     if (event.type === 'pointerdown') {
-      isSkipped = !!first && isSecond(event, first) && !isMeant(control, first)
+      skipped = first && isSecond(event, first) ? harmfulParts(control, first) : []
       // Some controls act, and go, as soon as they are pressed: there is no click then.
-      if (!isSkipped) first = pressOn(control, event)
+      if (!skipped.length) first = pressOn(control, event)
     }
     // The keys press too, and widgets that were only a picture are given their press later: those have no count.
     const isPart = event.type.startsWith('pointer') || event.detail > 1
     // What a double click does to the control itself is no second press.
     const isOwn = event.type === 'dblclick' && !!control && control === first?.control
-    if (event.type === 'click' && event.detail && !isSkipped && first) first.time = event.timeStamp
-    if (!isSkipped || !isPart || isOwn) return
+    if (event.type === 'click' && event.detail && !skipped.length && first) first.time = event.timeStamp
+    if (!skipped.includes(event.type) || !isPart || isOwn) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }

@@ -47,3 +47,12 @@ test('it neither takes back what the first one did, nor lands in what has come t
   press(more ?? null, 1, 2000)
   expect([press(text ?? null, 2, 2150), press(text ?? null, 1, 3000), press(text ?? null, 2, 3150)]).toEqual([false, true, true])
 })
+
+test('a button that leads back to its field acts at each press, and the field keeps the keyboard', () => {
+  document.body.innerHTML = '<input type="text"><button>5</button>'
+  const [field, key] = [document.querySelector('input'), document.querySelector('button')]
+  key?.addEventListener('click', () => field?.focus())
+  expect([press(key, 1), press(key, 2, 150), press(key, 3, 300)]).toEqual([true, true, true])
+  const down = new MouseEvent('mousedown', { bubbles: true, cancelable: true, detail: 3 })
+  expect(key?.dispatchEvent(down)).toBe(false)
+})

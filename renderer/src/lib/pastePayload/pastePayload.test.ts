@@ -150,12 +150,13 @@ it('amounts of a file are read as it writes them, and what fits no column is nam
 it.each([
   [['Blum', 'Stern'], ['Blum'], 'n'],
   [['Blum', 'blum'], ['Blum'], null],
+  [['Blum', 'Stern'], ['Blum', 'Blum'], null],
   [['Blum', 'Stern'], [''], null],
 ])('rows named %j are matched by name with a table that has %j: %j', (names, own, column) => {
   const columns = [{ id: 'n', type: 'text-short' as const, label: 'Name', config: {} }]
   const grid = gridOfRows([['Nr', 'Name'], ...names.map((name, index) => [`${index}`, name])], true)
   const existingRows = own.map((n) => ({ cells: { n } }))
-  expect(matchingColumn(grid, mapImportColumns({ columns }, grid), existingRows)).toBe(column)
+  expect(matchingColumn(grid, mapImportColumns({ columns }, grid), { columns }, existingRows)).toBe(column)
 })
 
 it.each([

@@ -53,15 +53,22 @@ export function mapImportColumns(
 }
 
 /**
- * The column by which rows of a file are those of the table: the first that both have. Null where the table has nothing to update, or
- * where the file repeats a value: its rows would become one.
+ * The column by which rows of a file are those of the table: the first that both have. Null where the table has nothing to update; where it
+ * is no text, since two orders may have the same price; and where either repeats a value: rows would become one, or take another's place.
  */
-export function matchingColumn({ rows }: Grid, mappings: readonly ColumnMapping[], existingRows: readonly Pick<TableRow, 'cells'>[]) {
+export function matchingColumn(
+  { rows }: Grid,
+  mappings: readonly ColumnMapping[],
+  { columns }: TableSchema,
+  existingRows: readonly Pick<TableRow, 'cells'>[],
+) {
   for (const { sourceHeader, target } of mappings) {
     if (target.kind !== 'existing') continue
+    const isText = columns.find(({ id }) => id === target.columnId)?.type.startsWith('text')
+    const own = existingRows.map(({ cells }) => normal(String(cells[target.columnId] ?? ''))).filter(Boolean)
     const texts = rows.map((row) => normal(row[sourceHeader] ?? '')).filter(Boolean)
-    const hasValues = existingRows.some(({ cells }) => (cells[target.columnId] ?? '') !== '')
-    return hasValues && new Set(texts).size === texts.length ? target.columnId : null
+    const isRepeated = [own, texts].some((values) => new Set(values).size < values.length)
+    return isText && own.length && !isRepeated ? target.columnId : null
   }
   return null
 }

@@ -42,6 +42,14 @@ test('what was brought back from the Trash by hand is no longer offered to be un
   expect([labels()[0], state().toast]).toEqual(['other', null])
 })
 
+test('what the desk does by itself after an undo leaves the undone step to be redone', async () => {
+  recordUndo(entry('typed', () => recordUndoWithToast({ ...entry('carried on'), isAnswer: true })))
+  await state().undo()
+  expect(labels()).toEqual(['carried on', 'typed'])
+  await state().redo()
+  expect(labels()).toEqual(['carried on,typed', ''])
+})
+
 test('nested batches become one step with the outer label, undone backwards', async () => {
   const { beginBatch, endBatch } = state()
   beginBatch()

@@ -10,6 +10,8 @@ export interface UndoEntry {
   step?: symbol | undefined
   /** The ids of what it put into the Trash. */
   trashed?: readonly string[]
+  /** Done by the desk itself, as an answer to a change that may be an undone one: what can be redone stays. */
+  isAnswer?: boolean
   /** Both write through the bridge and the sync hooks, never through actions that record. */
   undo: () => Promise<unknown>
   redo: () => Promise<unknown>
@@ -95,11 +97,14 @@ let generation = 0
 
 export const useUndoStore = createWindowStore<UndoState>((set, get) => {
   const add = (entry: UndoEntry, toast?: UndoToast) => {
-    generation++
     const { past, toast: shown } = get()
+    if (!entry.isAnswer) {
+      generation++
+      set({ future: [] })
+    }
     // A notice offers to undo its own step, which is no longer the newest one. That something went to the Trash it still has to say.
     const standing: UndoToast | null = shown?.kind === 'action' ? { ...shown, kind: 'told' } : shown
-    set({ past: append(isBetween(past, entry) ? past.slice(0, -1) : past, entry), future: [], toast: toast ?? standing })
+    set({ past: append(isBetween(past, entry) ? past.slice(0, -1) : past, entry), toast: toast ?? standing })
   }
   const step = async (from: 'past' | 'future', to: 'past' | 'future', operation: 'undo' | 'redo') => {
     const entry = get()[from].at(-1)

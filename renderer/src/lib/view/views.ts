@@ -16,7 +16,7 @@ export interface ViewKinds {
   messages: object
   inbox: object
   mail: { openUid?: string }
-  documents: object
+  documents: { inTrash?: boolean }
   office: { app?: string; doc?: string }
   ombridesk: { app?: string }
   ombripeople: { app?: string }

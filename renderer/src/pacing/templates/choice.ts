@@ -40,5 +40,6 @@ export function previewOf({ kind, title, content }: Widget): string {
   if (/^[\da-f-]{32,}$/i.test(content.trim()) || typeof (parseJson(content) ?? '') === 'object') return ''
   // Read anew at every letter of the template's name.
   const text = markdownGist(contentToPlainText(content).slice(0, LONGEST_READ)).replace(/\s+/g, ' ').trim()
-  return (title && text.startsWith(title) ? text.slice(title.length).trim() : text).slice(0, 80)
+  const rest = title && text.startsWith(title) ? text.slice(title.length).replace(/^[\s!?.,;:]+/, '') : text
+  return rest.slice(0, 80)
 }

@@ -38,7 +38,8 @@ function useRows(tasks: readonly PlanTask[]): PlanTask[] {
       return task ? [task] : []
     })
     rows.push(...rest.values())
-    kept.current = rows.map(({ id }) => id)
+    // With those that are gone: one that is brought back has its place.
+    kept.current.push(...rest.keys())
     return rows
   }, [tasks])
 }

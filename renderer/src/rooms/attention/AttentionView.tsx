@@ -173,8 +173,9 @@ export default function AttentionView() {
           <Button tone="plain" small icon="archive" disabled={!selected.length} onClick={() => forAll('Archive', archiveItem)}>
             Archive
           </Button>
+          {/* "Done" would say that the chosen tasks are. */}
           <Button small onClick={endSelection}>
-            Done
+            Stop selecting
           </Button>
         </div>
       ) : (

@@ -239,9 +239,9 @@ function useElsewhere(): readonly Elsewhere[] | null {
     }
   }, [])
   if (!counts) return null
-  const { goFiles, goDocuments } = useViewStore.getState()
+  const { go, goFiles } = useViewStore.getState()
   return [
     { label: 'Notes and files', icon: 'folder', count: counts.files, open: () => goFiles({ inTrash: true }) },
-    { label: 'Documents', icon: 'description', count: counts.documents, open: goDocuments },
+    { label: 'Documents', icon: 'description', count: counts.documents, open: () => go({ kind: 'documents', inTrash: true }) },
   ].filter(({ count }) => count !== 0)
 }

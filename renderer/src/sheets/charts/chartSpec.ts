@@ -50,10 +50,7 @@ export function chartDataFromRange(
   const columnsBeside = Array.from({ length: Math.max(0, rect.c2 - firstColumn + 1) }, (_, at) => firstColumn + at)
   // Days and words among the figures are no series; what is still empty becomes one.
   const isFigure = (text: string) => readAmount(text) !== undefined || readTime(text) !== undefined
-  const withFigures = columnsBeside.filter((c) => {
-    const texts = rows.map((r) => cellText(r, c)).filter(Boolean)
-    return !texts.length || texts.some(isFigure)
-  })
+  const withFigures = columnsBeside.filter((c) => rows.some((r) => isFigure(cellText(r, c))) || !rows.some((r) => cellText(r, c)))
   const drawn = withFigures.length ? withFigures : columnsBeside
   return {
     categories: rows.map((r, at) => (headerCol ? cellText(r, rect.c1) : `Row ${at + 1}`)),

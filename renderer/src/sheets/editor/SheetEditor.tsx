@@ -2,7 +2,14 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { keepSame } from '../../../../shared/liveDocuments/keepSame.ts'
 import { normalizeSheetBody, type SheetBody } from '../../../../shared/sheets/body.ts'
-import { EmbeddingDocument, KeyboardShortcutsDialog, SharedSteps, takeKeysFromNowhere, useLiveBody } from '../../editorKit/index.ts'
+import {
+  EmbeddingDocument,
+  isInDialog,
+  KeyboardShortcutsDialog,
+  SharedSteps,
+  takeKeysFromNowhere,
+  useLiveBody,
+} from '../../editorKit/index.ts'
 import { type BodyReader, settleDocument } from '../../lib/documentSaver/documentSaver.ts'
 import { type ReadyBody, readyBodyOf, readyBodySoon } from '../../lib/documentSaver/readyBody.ts'
 import { providePrintRequest } from '../../lib/documents/actions.ts'
@@ -89,7 +96,7 @@ export function SheetEditor(props: DocumentEditorProps) {
     live ? null : ({ body, shown }) => session.takeStored(readStored(body), session.state.edit ? readStored(shown) : undefined),
   )
   useEffect(() => {
-    if (!onDesk) session.focus()
+    if (!onDesk && !isInDialog()) session.focus()
     const onVisible = () => document.visibilityState === 'visible' && session.refresh()
     document.addEventListener('visibilitychange', onVisible)
     return () => document.removeEventListener('visibilitychange', onVisible)

@@ -1,6 +1,7 @@
 // The tabs of the workbook, below the grid.
 import { useState } from 'react'
 import type { SheetBody } from '../../../../shared/sheets/body.ts'
+import { rememberBeforeBar } from '../../editorKit/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
@@ -23,7 +24,7 @@ export function SheetTabStrip({ body, readOnly, onSwitch, onAdd, onRename, onDel
   const rename = (id: string) => !readOnly && setRenamed(id)
   return (
     <div className={styles.tabs} data-testid="sheet-tabs">
-      <div role="tablist" aria-label="Sheets">
+      <div role="tablist" aria-label="Sheets" data-bar="" onFocus={rememberBeforeBar}>
         {body.sheets.map((sheet, index) => (
           <span key={sheet.id} className={join(styles.tab, index === body.activeSheet && styles.activeTab)}>
             {renamed === sheet.id ? (

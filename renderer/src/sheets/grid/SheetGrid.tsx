@@ -151,6 +151,14 @@ export const SheetGrid = memo(function SheetGrid({ gestures, children }: SheetGr
     if (element) followPointer(element, () => latestGeometry.current, { onMove, ...(onEnd && { onEnd }) })
   }
 
+  const onKeyDown = (event: KeyboardEvent) => {
+    const isForFilter = event.altKey && event.key === 'ArrowDown' && event.target === field.current && hasFilter && !edit
+    if (!isForFilter) return gestures.onKeyDown(event)
+    event.preventDefault()
+    event.stopPropagation()
+    setOpenFilter(active.c)
+  }
+
   const onPointerDown = (event: PointerEvent<HTMLDivElement>) => {
     const target = event.target as Element
     const element = scrollerRef.current
@@ -320,7 +328,7 @@ export const SheetGrid = memo(function SheetGrid({ gestures, children }: SheetGr
       onClick={onClick}
       onDoubleClick={onDoubleClick}
       onContextMenu={onContextMenu}
-      onKeyDown={gestures.onKeyDown}
+      onKeyDown={onKeyDown}
     >
       <div className={styles.content} style={{ width: ROW_HEADER + columns.total, height: COLUMN_HEADER + rows.total }}>
         <div className={styles.top} style={{ height: COLUMN_HEADER + frozenHeight }}>

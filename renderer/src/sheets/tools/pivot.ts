@@ -2,8 +2,7 @@
 import { parseRange, type Rect } from '../../../../shared/sheets/address.ts'
 import type { PivotSpec as StoredPivot } from '../../../../shared/sheets/body.ts'
 import { readAmount } from '../../../../shared/sheets/numbers.ts'
-import { writeNumber } from '../../../../shared/sheets/series.ts'
-import { readTime, timeText } from '../../../../shared/sheets/values.ts'
+import { numberText, readTime, timeText } from '../../../../shared/sheets/values.ts'
 
 export const AGGREGATES = ['sum', 'count', 'average', 'min', 'max'] as const
 export type PivotAggregate = (typeof AGGREGATES)[number]
@@ -151,10 +150,10 @@ export function togglePivotExclusion(spec: PivotSpec, field: number, value: stri
 /** Amounts stand below each other with the same decimals; what has more than two is no amount. */
 export function aggregateWriter({ rows, grandTotal, areTimes }: PivotResult): (value: number | null) => string {
   if (areTimes) return (value) => (value === null ? '' : timeText(value))
-  const decimalsOf = (value: number | null) => (value === null ? 0 : (writeNumber(value).split('.')[1]?.length ?? 0))
+  const decimalsOf = (value: number | null) => (value === null ? 0 : (numberText(value).split('.')[1]?.length ?? 0))
   const most = Math.max(decimalsOf(grandTotal), ...rows.map(({ cells, total }) => Math.max(decimalsOf(total), ...cells.map(decimalsOf))))
   const areAmounts = most > 0 && most <= 2
-  return (value) => (value === null ? '' : areAmounts ? value.toFixed(2) : writeNumber(value))
+  return (value) => (value === null ? '' : areAmounts ? value.toFixed(2) : numberText(value))
 }
 export const pivotTitle = ({ title }: Pick<PivotSpec, 'title'>, { agg, valueFieldLabel }: PivotResult): string =>
   title || `${agg} of ${valueFieldLabel}`

@@ -2,7 +2,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { keepSame } from '../../../../shared/liveDocuments/keepSame.ts'
 import { migrateSlidesBody } from '../../../../shared/slides/deck.ts'
-import { EmbeddingDocument, keepHistory, recallHistory, SharedSteps, useLiveBody } from '../../editorKit/index.ts'
+import { EmbeddingDocument, isInDialog, keepHistory, recallHistory, SharedSteps, useLiveBody } from '../../editorKit/index.ts'
 import { ElementToolsProvider, useElementEditor } from '../../elements/index.ts'
 import type { DocumentEditorProps } from '../../lib/documents/editors.tsx'
 import { nameAfterFile } from '../../lib/documents/imported.ts'
@@ -57,7 +57,7 @@ export function SlidesEditor(props: DocumentEditorProps & { singleSlide?: boolea
   const takeStored = (body: unknown) => session.takeStored(keepSame(session.state.deck, migrateSlidesBody(body)))
   useNewerBodies(documentId, live ? null : ({ body }) => takeStored(body))
   useEffect(() => {
-    if (!onDesk) session.focus()
+    if (!onDesk && !isInDialog()) session.focus()
     return () => {
       lastShown.set(documentId, session.state.index)
       session.end()

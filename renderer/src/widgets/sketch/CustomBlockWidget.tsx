@@ -1,5 +1,6 @@
 import { type PointerEvent, type Ref, useCallback, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { Button } from '../../lib/kit/Button.tsx'
+import { cancelByEscape } from '../../lib/kit/cancelByEscape.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { Popover } from '../../lib/kit/Popover.tsx'
@@ -31,6 +32,8 @@ import {
   watchTemplates,
 } from './formBlock.ts'
 import styles from './sketch.module.css'
+
+const nameOf = ({ label }: CustomBlockField) => (label ? `“${label}”` : 'a field')
 
 export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
   const { editable } = usePresentation()
@@ -79,7 +82,7 @@ export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
     void flush()
   }
   function remove(field: CustomBlockField) {
-    const name = field.label ? `“${field.label}”` : 'a field'
+    const name = nameOf(field)
     putFields(
       `Delete ${name}`,
       fields.filter(({ id }) => id !== field.id),
@@ -93,26 +96,36 @@ export default function CustomBlockWidget({ widget, inline }: WidgetBodyProps) {
     putFields(`Add ${FIELD_TYPES[type].label}`, [...fields, field])
     setSelected(field.id)
   }
-  function dragCustomBlockField(event: PointerEvent, { id, x, y, w, h }: CustomBlockField, how: 'move' | 'resize') {
+  function dragCustomBlockField(event: PointerEvent, field: CustomBlockField, how: 'move' | 'resize') {
     event.preventDefault()
     event.stopPropagation()
-    setSelected(id)
+    const { id, x, y, w, h } = field
     const zoom = useWidgetStore.getState().zoom || 1
     const from = { x: event.clientX, y: event.clientY }
+    let place: Partial<CustomBlockField> | undefined
     const go = (move: globalThis.PointerEvent) => {
       const dx = (move.clientX - from.x) / zoom
       const dy = (move.clientY - from.y) / zoom
-      if (how === 'move') change(withField(id, { x: Math.max(0, Math.round(x + dx)), y: Math.max(0, Math.round(y + dy)) }))
-      else change(withField(id, { w: Math.max(60, Math.round(w + dx)), h: Math.max(24, Math.round(h + dy)) }))
+      if (how === 'move') place = { x: Math.max(0, Math.round(x + dx)), y: Math.max(0, Math.round(y + dy)) }
+      else place = { w: Math.max(60, Math.round(w + dx)), h: Math.max(24, Math.round(h + dy)) }
+      change(withField(id, place))
     }
-    const end = () => {
+    const end = ({ type }: globalThis.PointerEvent) => {
       removeEventListener('pointermove', go)
       removeEventListener('pointerup', end)
       removeEventListener('pointercancel', end)
+      // Its bar comes only now: above the form, it would push the field away from under the pointer.
+      setSelected(id)
+      if (!place) return
+      if (type === 'pointercancel') return change(withField(id, { x, y, w, h }))
+      const [before, after] = [content, withField(id, place)(content)].map((value) => JSON.stringify(value)) as [string, string]
+      const label = `${how === 'move' ? 'Move' : 'Resize'} ${nameOf(field)}`
+      if (after !== before) recordContentStep({ widgetId: widget.id, label, before, after, merge: mergeElements })
     }
     addEventListener('pointermove', go)
     addEventListener('pointerup', end)
     addEventListener('pointercancel', end)
+    cancelByEscape()
   }
   function insert(data: CustomBlockContent) {
     const next = fromTemplate(data)

@@ -171,6 +171,29 @@ test('a deleted field of a form comes back with its words, beside what was writt
   ])
 })
 
+test('a field of a form that was moved goes back with Undo, and what was written before stays', async () => {
+  const form = { title: '', fields: [{ ...newField('text', 0), id: 'a', label: 'Fee', value: '40' }] }
+  const block = widget('custom-block', JSON.stringify(form))
+  useWidgetStore.setState({ deskId: 't', widgets: [block] })
+  const { container } = render(<CustomBlockWidget widget={block} />)
+  fireEvent.click(screen.getByRole('button', { name: 'design' }))
+  const grip = container.querySelector('[data-tip="Drag to move"]') as Element
+  const drag = () => {
+    fireEvent.pointerDown(grip, { clientX: 20, clientY: 20 })
+    fireEvent.pointerMove(window, { clientX: 60, clientY: 90 })
+  }
+  drag()
+  fireEvent.keyDown(document.body, { key: 'Escape' })
+  fireEvent.pointerUp(window)
+  expect(useUndoStore.getState().past).toEqual([])
+  drag()
+  fireEvent.pointerUp(window)
+  const field = () => readCustomBlock(saved.at(-1) ?? '').fields[0]
+  await expect.poll(field).toMatchObject({ x: 56, y: 86 })
+  await useUndoStore.getState().undo()
+  expect(field()).toMatchObject({ x: 16, y: 16, value: '40' })
+})
+
 test('a new field of a form block takes the name that is typed next', () => {
   const block = widget('custom-block')
   useWidgetStore.setState({ widgets: [block] })

@@ -133,6 +133,7 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
             tasks={tasks}
             nodes={nodes}
             subtasks={subtasks}
+            opened={opened}
             onPatch={patchTask}
             onOpen={(id) => {
               const task = tasks.find((one) => one.id === id)

@@ -54,6 +54,7 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
       <button
         type="button"
         className={styles.title}
+        aria-expanded={isOpen}
         data-tip={`${title} — click for dates, subtasks and attachments`}
         onClick={() => onTitle(task)}
       >

@@ -15,6 +15,8 @@ export interface TaskTableProps {
   nodes: readonly Node[]
   subtasks: ReadonlyMap<string, readonly Node[]>
   onPatch: (id: string, patch: NodePatch) => unknown
+  /** The ids of those whose details are shown. */
+  opened: readonly string[]
   onOpen: (id: string) => void
 }
 const HEADS = ['Task', 'Status', 'Who', 'Start', 'Due', 'Days', 'Waits for', 'Lag', 'Sub', 'Files']
@@ -40,7 +42,7 @@ export const TaskTable = ({ tasks, ...rest }: TaskTableProps) => (
   </div>
 )
 
-function Row({ task, tasks, nodes, subtasks, onPatch, onOpen }: TaskTableProps & { task: Node }) {
+function Row({ task, tasks, nodes, subtasks, opened, onPatch, onOpen }: TaskTableProps & { task: Node }) {
   const patch = (part: NodePatch) => void onPatch(task.id, part)
   const title = task.title || 'Untitled'
   const predecessor = predecessorOf(task, nodes)
@@ -52,7 +54,7 @@ function Row({ task, tasks, nodes, subtasks, onPatch, onOpen }: TaskTableProps &
   return (
     <tr>
       <td className={join(styles.title, task.status === 'done' && styles.done)}>
-        <button type="button" data-tip={`${title} — open details`} onClick={() => onOpen(task.id)}>
+        <button type="button" aria-expanded={opened.includes(task.id)} data-tip={`${title} — open details`} onClick={() => onOpen(task.id)}>
           {title}
         </button>
       </td>

@@ -46,6 +46,7 @@ function Line({ text, index, lists, onToggle }: { text: string; index: number } 
       {onToggle ? (
         <button
           type="button"
+          aria-pressed={line.done}
           aria-label={line.done ? 'Mark not done' : 'Mark done'}
           onClick={(event) => {
             event.stopPropagation()

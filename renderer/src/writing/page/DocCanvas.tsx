@@ -185,7 +185,11 @@ function WrittenText({ documentId, editor, className, takesKeys, isNew }: Writte
     const isBegun = (editor.isEmpty || isNew) && (!activeElement || activeElement === document.body)
     const isOpened = goesOn.current && isFree(activeElement)
     const start = isNew ? firstEmptyPlace(editor) : null
-    if (editor.isEditable && (isBegun || isOpened)) editor.commands.focus(start, { scrollIntoView: false })
+    if (editor.isEditable && (isBegun || isOpened)) {
+      if (start !== null) editor.commands.setTextSelection(start)
+      // On a busy computer the next picture comes late: whoever has opened the search by then types there.
+      requestAnimationFrame(() => editor.isDestroyed || !isFree(document.activeElement) || editor.view.focus())
+    }
     const scroller = own.closest(`.${styles.scroller}`)
     let isShown = false
     const back = setTimeout(() => {

@@ -98,7 +98,9 @@ export function FindBar({ request, onClose }: FindBarProps) {
   }
   const close = () => {
     onClose()
-    editor.commands.focus()
+    // At once: the command waits for the next picture, and takes the keyboard from what is opened until then.
+    editor.view.focus()
+    editor.commands.scrollIntoView()
   }
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()

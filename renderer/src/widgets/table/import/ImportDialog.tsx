@@ -40,7 +40,7 @@ interface ImportDialogProps {
 export function ImportDialog({ table, rows, file: { name, grid }, onClose }: ImportDialogProps) {
   const { id, schema } = table
   const [mappings, setMappings] = useState(() => mapImportColumns(schema, grid, newColumnId))
-  const [key, setKey] = useState(() => matchingColumn(grid, mappings, rows) ?? '')
+  const [key, setKey] = useState(() => matchingColumn(grid, mappings, schema, rows) ?? '')
   const [isRunning, setIsRunning] = useState(false)
   const [error, setError] = useState('')
 
