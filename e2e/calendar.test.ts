@@ -63,6 +63,11 @@ test('a week is booked by hand and still there after a restart', async () => {
 
   await page.getByRole('button', { name: 'Next week' }).click()
   await expect.poll(() => times('Pottery')).toEqual(['Tue 10:00 90'])
+  // Whoever comes back finds the same week.
+  await page.evaluate('__zvView.getState().goHome()')
+  await block('Pottery').waitFor({ state: 'detached' })
+  await page.evaluate('__zvView.getState().back()')
+  await expect.poll(() => times('Pottery')).toEqual(['Tue 10:00 90'])
 
   await app.stop()
   app = await startApplication({ folder: app.folder })

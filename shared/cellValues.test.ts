@@ -7,6 +7,7 @@ const config = {
   options: [
     { id: 'o1', label: 'A' },
     { id: 'o2', label: 'b ' },
+    { id: 'o3', label: 'CV, references' },
   ],
 }
 
@@ -25,6 +26,7 @@ test.each([
   ['single-select', 'zz', null],
   ['multi-select', 'a, b, zz', ['o1', 'o2']],
   ['multi-select', ['o2', 'B'], ['o2']],
+  ['multi-select', 'A, cv, references, b', ['o1', 'o3', 'o2']],
   ['date', '2024-03-05T10:00:00Z', Date.UTC(2024, 2, 5, 10)],
   ['date', 'Room 12', null],
   ['text-short', null, ''],

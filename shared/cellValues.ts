@@ -56,6 +56,26 @@ function optionId(config: ColumnConfig, text: string): string | null {
   return (options.find((option) => normal(option.label) === wanted) ?? options.find((option) => option.id === text.trim()))?.id ?? null
 }
 
+/** Of how many parts the longest of these names is, with commas between them. */
+export const partsOfNames = (names: readonly string[]): number => names.reduce((most, name) => Math.max(most, name.split(',').length), 1)
+
+/** The names in a list of names, of which some have commas of their own: the longest that is known is meant. */
+export function namesIn(text: string, longest: number, isKnown: (name: string) => boolean): string[] {
+  const parts = text.split(',')
+  const names: string[] = []
+  while (parts.length) {
+    let count = Math.min(parts.length, longest)
+    while (count > 1 && !isKnown(parts.slice(0, count).join(','))) count--
+    names.push(parts.splice(0, count).join(','))
+  }
+  return names
+}
+
+const choicesIn = (config: ColumnConfig = {}, given: unknown): string[] =>
+  Array.isArray(given)
+    ? given.map(asText)
+    : namesIn(asText(given), partsOfNames((config.options ?? []).map(({ label }) => label)), (name) => optionId(config, name) !== null)
+
 function asText(value: unknown): string {
   if (value == null) return ''
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
@@ -79,7 +99,7 @@ export function coerceCellValue(type: string, value: unknown, config: ColumnConf
     case 'single-select':
       return optionId(config, text)
     case 'multi-select': {
-      const parts = Array.isArray(value) ? value.map(asText) : text.split(',')
+      const parts = choicesIn(config, value)
       const ids = parts.filter((part) => part.trim()).map((part) => optionId(config, part))
       return [...new Set(ids.filter((id) => id !== null))]
     }
@@ -91,8 +111,7 @@ export function coerceCellValue(type: string, value: unknown, config: ColumnConf
 }
 
 const isBlank = (value: unknown) => value == null || value === '' || (Array.isArray(value) && !value.length)
-const partsOf = (given: unknown) =>
-  new Set((Array.isArray(given) ? given.map(asText) : asText(given).split(',')).map(normal).filter(Boolean))
+const partsOf = (config: ColumnConfig | undefined, given: unknown) => new Set(choicesIn(config, given).map(normal).filter(Boolean))
 
 export interface ReadCell {
   /** Undefined when nothing of what was written fits: the cell keeps what it has. */
@@ -108,7 +127,7 @@ export function readCell(column: Pick<TableColumn, 'type' | 'config'>, given: un
   const isGiven = !isBlank(typeof given === 'string' ? given.trim() : given)
   if (isGiven && isBlank(value)) return { isWhole: false }
   if (isGiven && type === 'checkbox' && readTick(asText(given)) === undefined) return { isWhole: false }
-  return { value, isWhole: type !== 'multi-select' || !isGiven || (value as unknown[]).length >= partsOf(given).size }
+  return { value, isWhole: type !== 'multi-select' || !isGiven || (value as unknown[]).length >= partsOf(config, given).size }
 }
 
 /** Cells by column id from a row written by column ids or labels; keys that name no column are given back. */

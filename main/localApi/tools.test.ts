@@ -386,6 +386,13 @@ test('choices that keep their words keep the values of the rows', async () => {
   expect(listRows(id)[0]?.cells).toEqual({ s: 'o1' })
 })
 
+test('choices with commas in their names are taken whole', async () => {
+  const columns = [{ label: 'Papers', type: 'multi-select', options: ['CV, references', 'Photo'] }]
+  const { id } = await call('ombrix_create_table', { title: 'Applications', columns })
+  const said = await call('ombrix_add_table_row', { tableId: id, cells: { Papers: 'Photo, CV, references' } })
+  expect(said.text).toBe(`Added row ${said.id} to Applications`)
+})
+
 test('a long list ends with a whole record and says where to go on', async () => {
   const { id } = createTable({ title: 'Long', schema: { columns: [{ id: 'a', type: 'text-long', label: 'A', config: {} }] } })
   const rows = Array.from({ length: 300 }, (_, at) => ({ A: `${at} ${'😀'.repeat(200)}` }))

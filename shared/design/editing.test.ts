@@ -220,3 +220,13 @@ test('a text that comes to a page with a title begins below it, and goes elsewhe
   expect(storyFrames(moved.design, moved.storyId).map(({ page }) => moved.design.pages.indexOf(page))).toEqual([1])
   expect(moved.design.activePage).toBe(1)
 })
+
+test('a text keeps clear of what the master puts at the head and the foot of its pages', () => {
+  const [head, foot] = [loose('head', 20, 'Kiln letter'), { ...loose('foot', 20, '{#}'), y: 340, h: 20 } as DesignElement]
+  const ground = { ...loose('ground', 0, ''), y: 0, w: 600, h: 400 } as DesignElement
+  const design = { ...blank(), masters: [{ id: 'm1', name: 'Master A', elements: [head, foot, ground] }] } as DesignBody
+  const poured = pourStory(design, words(60), reflow)
+  const frames = storyFrames(addStoryPage(poured.design, poured.storyId), poured.storyId)
+  expect(frames.length).toBeGreaterThan(2)
+  for (const { element } of frames) expect([element.y, element.y + element.h]).toEqual([120, 340])
+})

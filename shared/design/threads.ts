@@ -7,6 +7,7 @@ import { defaultMargins } from './body.ts'
 import { changeEverywhere, withPages } from './changes.ts'
 import { storyFrames } from './flow/reflow.ts'
 import { columnBoxes } from './grid.ts'
+import { masterForPage } from './pages.ts'
 import { renumberNotes } from './story/edits.ts'
 import type { DesignText, DesignTextBlock } from './text.ts'
 import type { DesignBody, DesignElement, DesignPage, FlowLine, StoryFrame } from './types.ts'
@@ -149,12 +150,24 @@ export function withoutLooseStories(design: DesignBody): DesignBody {
 
 const topOf = (elements: readonly DesignElement[]) => Math.max(10, ...elements.map(({ z }) => z || 0))
 
+/** What a master puts at the head and the foot of a page stays readable; what reaches further into the page is a ground. */
+function clearOfMaster(design: DesignBody, page: DesignPage | undefined, boxes: readonly Box[]): Box[] {
+  const third = design.height / 3
+  const things = (masterForPage(design, page ?? {})?.elements ?? []).map((one) => boxOf(one as SlideElement))
+  const top = Math.max(0, ...things.map(({ y, h }) => y + h).filter((end) => end <= third))
+  const bottom = Math.min(design.height, ...things.map(({ y }) => y).filter((start) => start >= 2 * third))
+  return boxes.map((box) => {
+    const y = Math.max(box.y, top)
+    return { ...box, y, h: Math.min(box.y + box.h, bottom) - y }
+  })
+}
+
 /** On a new page at the end, in the columns of the design. */
 export function addStoryPage(design: DesignBody, storyId: string): DesignBody {
   const last = storyFrames(design, storyId).at(-1)
   if (!last) return design
   const order = last.element.storyOrder ?? 0
-  const frames = columnBoxes(design).map((box, at) => {
+  const frames = clearOfMaster(design, undefined, columnBoxes(design)).map((box, at) => {
     const { flowLines: _, overset: __, paragraphs: ___, ...look } = last.element
     const { id, x, y, w, h, storyOrder } = newFrame(box, storyId, order + 1 + at, look.z) as FrameElement
     return { ...look, id, x, y, w, h, storyOrder, paragraphs: [] } as DesignElement
@@ -170,7 +183,7 @@ const LEAST_ROOM = 0.25
 /** The columns below what stands on the page; none where hardly any room is left. */
 function roomOn(design: DesignBody, page: DesignPage | undefined): Box[] {
   const { width: w, height: h, margins = defaultMargins({ w, h }), columns = { count: 1, gutter: 0 } } = design
-  const boxes = columnBoxes({ width: w, height: h, margins, columns })
+  const boxes = clearOfMaster(design, page, columnBoxes({ width: w, height: h, margins, columns }))
   const things = (page?.elements ?? []).filter((element) => element.w * element.h < GROUND * w * h).map((one) => boxOf(one as SlideElement))
   if (!things.length) return boxes
   const top = Math.max(...things.map((box) => box.y + box.h)) + columns.gutter

@@ -277,4 +277,7 @@ it('a table stays one in a drawing, and what a drawing or a diagram cannot hold 
     body: { nodes: [{ label: 'Dear' }, { label: 'Clay · 5' }, {}] },
     lossy: [...lost, expect.any(String)],
   })
+  // Only the first few are told.
+  expect(convertOfferTo(offer, 'slide')).toMatchObject({ lossy: lost })
+  expect(convertOfferTo(offer, 'design')).toMatchObject({ lossy: ['Pictures are left out.', 'Tables become paragraphs.'] })
 })

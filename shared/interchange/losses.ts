@@ -8,7 +8,6 @@ const LOSSES = {
   mergedSplit: 'Merged cells come across split.',
   pictures: 'Pictures are left out.',
   shapes: 'Shapes and lines are left out.',
-  linkedPictures: 'Pictures that are only linked are left out.',
   embeds: 'Embedded items are left out.',
   stylesPlain: 'Styled text becomes plain text.',
   marksPlain: 'Bold and other styles within a line become plain text.',

@@ -95,7 +95,6 @@ export function copiedTextOfNodes(copied: readonly DocNode[]): string {
 export interface ContentTally {
   tables: number
   images: number
-  linkedImages: number
   headings: number
   lists: number
   quotes: number
@@ -109,7 +108,6 @@ export function tallyDocContent(nodes: readonly DocNode[]): ContentTally {
   const tally: ContentTally = {
     tables: 0,
     images: 0,
-    linkedImages: 0,
     headings: 0,
     lists: 0,
     quotes: 0,
@@ -117,16 +115,14 @@ export function tallyDocContent(nodes: readonly DocNode[]): ContentTally {
     marks: new Set(),
     other: new Set(),
   }
-  const visit = ({ type, attrs, marks = [], content = [] }: DocNode) => {
+  const visit = ({ type, marks = [], content = [] }: DocNode) => {
     if (type === 'table') tally.tables++
     else if (type === 'heading') tally.headings++
     else if (type === 'blockquote') tally.quotes++
     else if (type === 'codeBlock') tally.codeBlocks++
     else if (LISTS.has(type)) tally.lists++
-    else if (type === 'image') {
-      tally.images++
-      if (!String(attrs?.src ?? '').startsWith('data:')) tally.linkedImages++
-    } else if (!USUAL.has(type)) tally.other.add(type)
+    else if (type === 'image') tally.images++
+    else if (!USUAL.has(type)) tally.other.add(type)
     for (const mark of marks) tally.marks.add(mark.type)
     content.forEach(visit)
   }

@@ -1,5 +1,5 @@
 // Columns and cells as agents write them.
-import { coerceCellValue, mapRowSpecToCells } from '../../../shared/cellValues.ts'
+import { coerceCellValue, mapRowSpecToCells, readCell } from '../../../shared/cellValues.ts'
 import { defaultFieldConfig, takesText } from '../../../shared/fieldTypes.ts'
 import type { Cells, SelectOption, Table, TableColumn, TableSchema } from '../../../shared/records/table.ts'
 import { fieldsOf, listOf, str } from './arguments.ts'
@@ -57,14 +57,6 @@ export interface ResolvedCells {
 
 const isEmpty = (value: unknown): boolean =>
   value === null || value === undefined || value === '' || (Array.isArray(value) && !value.length)
-const partsOf = (value: unknown): number =>
-  new Set(
-    Array.isArray(value)
-      ? value
-      : String(value)
-          .split(',')
-          .filter((part) => part.trim()),
-  ).size
 
 /** What cannot be read stays out: it would otherwise empty the cell it was meant for. */
 export function resolveCells({ schema }: Table, given: Readonly<Record<string, unknown>>): ResolvedCells {
@@ -78,7 +70,7 @@ export function resolveCells({ schema }: Table, given: Readonly<Record<string, u
     if (!column) continue
     const stored = cells[column.id]
     const isLost = !takesText(column) || (isEmpty(stored) && !isEmpty(value))
-    const isPart = column.type === 'multi-select' && Array.isArray(stored) && !isEmpty(value) && stored.length < partsOf(value)
+    const isPart = column.type === 'multi-select' && !readCell(column, value).isWhole
     if (isLost || isPart) unread.push(column.label)
     if (!isLost) kept[column.id] = stored
   }

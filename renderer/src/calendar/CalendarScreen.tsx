@@ -13,7 +13,7 @@ import { Segmented, Tabs } from '../lib/kit/Tabs.tsx'
 import { claimBlockRange, useTimeBlockStore } from '../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
-import type { ViewKinds } from '../lib/view/views.ts'
+import type { View, ViewKinds } from '../lib/view/views.ts'
 import { CalendarAccountsSettings } from './accounts/CalendarAccountsSettings.tsx'
 import { BlockEditorDialog, type EditorRequest } from './booking/BlockEditorDialog.tsx'
 import styles from './CalendarScreen.module.css'
@@ -44,22 +44,28 @@ const SETTINGS = [
   { value: 'planning', label: 'Planning' },
 ] as const
 
+/** The day that each visit was left at: "Back" leads there again. */
+const leftAt = new WeakMap<View, number>()
+
 export default function CalendarScreen({ day: asked }: ViewKinds['calendar']) {
   const now = useNow()
   const [mode, setMode] = useState(readMode)
-  /** The day that is looked at, also inside a week or month. */
-  const [day, setDay] = useState(() => startOfDay(asked ?? Date.now()))
   const view = useViewStore((state) => state.view)
   const sought = view.kind === 'calendar' ? view : null
+  /** The day that is looked at, also inside a week or month. */
+  const [day, setDay] = useState(() => leftAt.get(view) ?? startOfDay(asked ?? Date.now()))
   /** The moment that was asked for last, here or elsewhere. */
   const [moment, setMoment] = useState<{ day?: number } | null>(sought)
   // Asked for once more it is a new view of the same day, which may be out of sight by now.
   useEffect(() => {
     setMoment(sought)
-    if (sought?.day === undefined) return
+    if (sought?.day === undefined || leftAt.has(sought)) return
     setDay(startOfDay(sought.day))
     setMode((before) => (before === 'year' ? 'week' : before))
   }, [sought])
+  useEffect(() => {
+    if (sought) leftAt.set(sought, day)
+  }, [sought, day])
   const [holding, setHolding] = useState(false)
   const [settings, setSettings] = useState<(typeof SETTINGS)[number]['value'] | null>(null)
   const [editor, setEditor] = useState<EditorRequest | null>(null)

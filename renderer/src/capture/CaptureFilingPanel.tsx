@@ -25,6 +25,8 @@ export interface CaptureFilingPanelProps {
   /** The desk that the capture belongs to. */
   deskCtx: { id: string; title: string } | null
   source: CaptureSource | null
+  /** The user went back to the words of the last panel, and put them right. */
+  isCorrected?: boolean
   cancelLabel: string
   /** While they are written, so that they outlive the panel. */
   onNotes?: (notes: string) => void
@@ -43,8 +45,8 @@ const DUE: readonly { value: DueChoice; label: string }[] = [
 const HAS_ENTER = 'button:not([aria-checked="true"], [aria-pressed="true"]), select'
 
 export function CaptureFilingPanel(props: CaptureFilingPanelProps) {
-  const { text, notes, deskCtx, source, cancelLabel, onNotes, onFiled, onCancel } = props
-  const triage = useTriage(text, notes, source)
+  const { text, notes, deskCtx, source, isCorrected = false, cancelLabel, onNotes, onFiled, onCancel } = props
+  const triage = useTriage(text, notes, source, isCorrected)
   const { proposal, question, busy, error, due, set } = triage
   // What has its kind already became an item a line, or is one title.
   const left = proposal && !source?.intentClass ? linesLeftInNotes(text, proposal) : 0

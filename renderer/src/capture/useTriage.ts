@@ -23,8 +23,16 @@ const LONG_NOTES = 80
 const PATIENCE = 700
 
 export type Question = { kind: 'when'; phrase: string } | ({ kind: 'people' } & PersonQuestion)
+/** What the words say by themselves. */
+interface Reading {
+  proposal: TriageProposal
+  due: Due
+  tags: readonly string[]
+}
 interface Triage {
   proposal: TriageProposal | null
+  /** What is otherwise by now, the user chose. */
+  reading: Reading | null
   /** What the user wrote themselves; nothing may write over it. */
   ownTitle: string | null
   ownNotes: string | null
@@ -38,12 +46,15 @@ interface Triage {
   urgency: string
   tags: string[]
   mentions: ItemMention[]
+  /** The people whom the words name. */
+  named: readonly string[]
   question: Question | null
   busy: boolean
   error: string
 }
 const blank: Triage = {
   proposal: null,
+  reading: null,
   ownTitle: null,
   ownNotes: null,
   tidied: null,
@@ -53,6 +64,7 @@ const blank: Triage = {
   urgency: 'normal',
   tags: [],
   mentions: [],
+  named: [],
   question: null,
   busy: false,
   error: '',
@@ -61,7 +73,38 @@ const blank: Triage = {
 /** What was made of words that are not filed yet: who only went back to them finds all of it again. */
 let left: { text: string; notes: string; state: Triage } | null = null
 
-export function useTriage(text: string, notes: string, source: CaptureSource | null) {
+/** What was chosen apart from what the words said: it stays when they are put right. */
+function beginCorrected({ ownTitle, place, urgency, mentions, named }: Triage): Triage {
+  const isChosen = ({ id }: ItemMention) => !named.includes(id)
+  const refused = named.filter((id) => !mentions.some((one) => one.id === id))
+  return { ...blank, ownTitle: ownTitle || null, place, urgency, mentions: mentions.filter(isChosen), named: refused }
+}
+const isAnswered = ({ candidates }: PersonQuestion, mentions: readonly ItemMention[]) =>
+  candidates.some(({ id }) => mentions.some((one) => one.id === id))
+function withChoices(next: Reading, { proposal, reading, ownTitle, due, tags }: Triage): Partial<Triage> {
+  if (!proposal || !reading) return { ...next, tags: [...next.tags] }
+  const { due: read, tags: readTags } = reading
+  const isDayChosen = due.choice !== read.choice || due.day !== read.day
+  const isKindChosen = proposal.picked !== reading.proposal.picked
+  const refused = readTags.filter((tag) => !tags.includes(tag))
+  const chosen = tags.filter((tag) => !readTags.includes(tag))
+  return {
+    proposal: {
+      ...next.proposal,
+      title: ownTitle || next.proposal.title,
+      ...(isKindChosen && { picked: proposal.picked, confidence: 1 }),
+    },
+    due: {
+      ...next.due,
+      ...(isDayChosen && { choice: due.choice, day: due.day }),
+      ...(due.time !== read.time && { time: due.time }),
+    },
+    tags: [...new Set([...next.tags.filter((tag) => !refused.includes(tag)), ...chosen])],
+  }
+}
+
+/** `isCorrected`: the user went back to the words that were read last, and put them right. */
+export function useTriage(text: string, notes: string, source: CaptureSource | null, isCorrected: boolean) {
   const [state, setState] = useState(blank)
   const latest = useRef(state)
   latest.current = state
@@ -77,21 +120,23 @@ export function useTriage(text: string, notes: string, source: CaptureSource | n
     const take: typeof set = (part) => isCurrent && set(part)
     made.current = new Map()
     const known = left?.text === text && left.notes === notes ? left.state : null
+    const corrected = isCorrected ? left : null
     left = null
-    setState(known ?? blank)
+    setState(known ?? (corrected ? beginCorrected(corrected.state) : blank))
     const { attempted, load } = usePeopleStore.getState()
     if (!attempted) void load()
 
     const takePeople = (found: readonly NamedPerson[], asked: PersonQuestion | null) => {
       const { people, question } = othersOf(found, asked)
-      take(({ mentions, question: open }) => ({
+      take(({ mentions, named, question: open }) => ({
         mentions: [
           ...mentions,
           ...people
-            .filter(({ id }) => !mentions.some((one) => one.kind === 'person' && one.id === id))
+            .filter(({ id }) => !named.includes(id) && !mentions.some((one) => one.kind === 'person' && one.id === id))
             .map(({ id, title }): ItemMention => ({ kind: 'person', id, title })),
         ],
-        question: open ?? (question && { kind: 'people', ...question }),
+        named: [...named, ...people.map(({ id }) => id)],
+        question: open ?? (question && !isAnswered(question, mentions) ? { kind: 'people', ...question } : null),
       }))
     }
     const scan = (words: string) =>
@@ -114,11 +159,13 @@ export function useTriage(text: string, notes: string, source: CaptureSource | n
       )
     }
 
+    const takeReading = (reading: Reading) => take({ ...withChoices(reading, corrected?.state ?? blank), reading })
+
     async function read() {
       const intent = source?.intentClass
       if (intent) {
         const proposal = proposeFromList(text, notes, intent) ?? proposeAsGiven(text, notes, intent)
-        take({ proposal })
+        takeReading({ proposal, due: blank.due, tags: [] })
         void scan(`${text}\n${notes}`)
         if (!proposal.secondaries.length && proposal.notes.length >= LONG_NOTES) tidy(proposal.title, proposal.notes)
         return
@@ -126,12 +173,9 @@ export function useTriage(text: string, notes: string, source: CaptureSource | n
       try {
         const answer = await api.workItems.classify(text)
         const proposal = proposeFromAnswer(answer, notes)
-        take({
-          proposal,
-          due: dueChoiceOf(answer.dueAt, Date.now()),
-          tags: [...answer.tags],
-          question: !answer.dueAt && answer.clarify ? { kind: 'when', phrase: answer.clarify.phrase } : null,
-        })
+        takeReading({ proposal, due: dueChoiceOf(answer.dueAt, Date.now()), tags: answer.tags })
+        const isOpen = !answer.dueAt && answer.clarify
+        take(({ due }) => ({ question: isOpen && due.choice === 'someday' ? { kind: 'when', phrase: isOpen.phrase } : null }))
         takePeople(answer.people, answer.personClarify)
         if (notes.trim()) void scan(notes)
         if (isCurrent) tidy(text, notes.trim())
@@ -143,9 +187,10 @@ export function useTriage(text: string, notes: string, source: CaptureSource | n
     return () => {
       isCurrent = false
       const { current: state } = latest
-      if (state.proposal && !isFiled.current) left = { text, notes: state.ownNotes ?? notes, state: { ...state, busy: false, error: '' } }
+      if (isFiled.current) return
+      left = state.proposal ? { text, notes: state.ownNotes ?? notes, state: { ...state, busy: false, error: '' } } : corrected
     }
-  }, [text, notes, source, set])
+  }, [text, notes, source, isCorrected, set])
 
   /** Null when nothing was filed; the panel then says why. */
   const file = async (asTyped: boolean, parentId: string | null) => {

@@ -498,7 +498,7 @@ test('what was chosen around the work is taken back there, and hidden from a des
   removeEventListener('keydown', onDesk)
 })
 
-test('after a visit to a widget in the work Undo means what was done in it, then the work again', () => {
+test('after a visit to a widget in the work Undo means what was done in it, then the work again', async () => {
   const stage = document.body.appendChild(document.createElement('div'))
   const onStage = vi.fn()
   stage.onkeydown = onStage
@@ -506,6 +506,7 @@ test('after a visit to a widget in the work Undo means what was done in it, then
   // Around it a text goes on.
   embed.setAttribute('contenteditable', 'true')
   const done = embed.appendChild(document.createElement('button'))
+  const grid = embed.appendChild(document.createElement('div'))
   const ends = [takeKeysFromNowhere(() => stage), followVisits(embed)]
   const step = { label: 'Edit', undo: vi.fn(async () => {}), redo: async () => {} }
   const { record, clear } = useUndoStore.getState()
@@ -519,10 +520,14 @@ test('after a visit to a widget in the work Undo means what was done in it, then
   record(step)
   press(done)
   expect([step.undo.mock.calls.length, onStage.mock.calls.length]).toEqual([1, 1])
+  await vi.waitFor(() => expect(useUndoStore.getState().busy).toBe(false))
+  record(step)
+  press(grid)
+  expect([step.undo.mock.calls.length, onStage.mock.calls.length]).toEqual([2, 1])
   fireEvent.pointerDown(stage)
   record(step)
   press()
-  expect([step.undo.mock.calls.length, onStage.mock.calls.length]).toEqual([1, 2])
+  expect([step.undo.mock.calls.length, onStage.mock.calls.length]).toEqual([2, 2])
   for (const end of ends) end()
   stage.remove()
   embed.remove()

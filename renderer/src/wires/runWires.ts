@@ -204,6 +204,7 @@ async function write(run: Run, source: Widget, { id }: Widget, text: string, asI
   if (content === target.content) return status().markRan(link.id)
   status().pulseWire(link.id)
   await writeThrough(id, passed(run), () => useWidgetStore.getState().update(id, { content }), content)
+  newestWrites.set(link.id, () => putText(id, content))
   await api.wireRuns.record({
     wireId: link.id,
     taskId: link.taskId,
@@ -215,26 +216,31 @@ async function write(run: Run, source: Widget, { id }: Widget, text: string, asI
     prevContent: target.content,
     nextContent: content,
   })
-  await offerWayBack(link, source, target, content)
+  await offerWayBack(link, source, target)
   status().markRan(link.id)
 }
 
 /** What no run of the wire has written were the user's own words: one step brings them back. */
-async function offerWayBack({ id: wireId }: WidgetLink, source: Widget, target: Widget, content: string) {
+async function offerWayBack({ id: wireId }: WidgetLink, source: Widget, target: Widget) {
   const own = target.content
   if (!own.trim()) return
   const [, before] = await api.wireRuns.listByWire(wireId, 2)
   if (before?.nextContent === own) return
-  const put = (text: string) => useWidgetStore.getState().update(target.id, { content: text }, { record: false })
-  tellReplaced(source, widgetDisplayTitle(target), { undo: () => put(own), redo: () => put(content) })
+  tellReplaced(wireId, source, widgetDisplayTitle(target), () => putText(target.id, own))
 }
 
-const tellReplaced = (source: Widget, target: string, step: Pick<UndoEntry, 'undo' | 'redo'>) =>
+const putText = (id: string, content: string) => useWidgetStore.getState().update(id, { content }, { record: false })
+
+/** What each wire wrote last, to be written once more. Its step may be older: redone with the text of then, the target would lag behind. */
+const newestWrites = new Map<string, () => Promise<unknown>>()
+
+const tellReplaced = (wireId: string, source: Widget, target: string, undo: UndoEntry['undo']) =>
   recordUndoWithToast({
     label: `Replaced the text of “${target}” with that of “${widgetDisplayTitle(source)}”`,
     toastIcon: 'sync',
     isAnswer: true,
-    ...step,
+    undo,
+    redo: async () => newestWrites.get(wireId)?.(),
   })
 
 /** The label of the versions that wires leave. */
@@ -258,7 +264,8 @@ async function writeToDocument(run: Run, source: Widget, { kind, content }: Widg
   const [newest] = await api.documents.listSnapshots(documentId)
   const isOwn = pageToText(treeOfBody(document.body)).trim() && !(newest?.label === BY_WIRE && newest.at >= document.updatedAt)
   if (!(await writeRecordThrough(documentId, passed(run), put))) throw new Error('Could not write to the Document.')
-  if (isOwn) tellReplaced(source, document.title || 'Untitled document', { undo: putBack, redo: put })
+  newestWrites.set(id, put)
+  if (isOwn) tellReplaced(id, source, document.title || 'Untitled document', putBack)
   status().markRan(id)
 }
 

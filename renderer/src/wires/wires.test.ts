@@ -160,6 +160,8 @@ test('words that stood where a wire writes come back with one step, however ofte
   expect([contents().list, useUndoStore.getState().past.length]).toEqual(['Doors now', 1])
   await useUndoStore.getState().undo()
   expect(contents()).toEqual({ a: 'Doors now', list: 'Lamp, kettle' })
+  await useUndoStore.getState().redo()
+  expect(contents().list).toBe('Doors now')
 })
 
 test('a text that was brought back into a document is its owner’s again: the next run offers it back, too', async () => {

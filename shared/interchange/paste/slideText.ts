@@ -16,11 +16,11 @@ const KEPT_MARKS = new Set(['bold', 'italic', 'underline', 'textStyle', 'inserti
 export function docNodesToSlideParagraphs(nodes: readonly DocNode[], theme: SlideTheme): { paragraphs: Paragraph[]; lossy: string[] } {
   const { images, tables, codeBlocks, marks, other } = tallyDocContent(nodes)
   const lossy = lossesOf([
-    marks.has('link') && 'linksPlain',
-    (codeBlocks > 0 || [...marks].some((mark) => !KEPT_MARKS.has(mark))) && 'someStyles',
-    tables > 0 && 'tablesAsLines',
     images > 0 && 'pictures',
     other.size > 0 && 'embeds',
+    tables > 0 && 'tablesAsLines',
+    marks.has('link') && 'linksPlain',
+    (codeBlocks > 0 || [...marks].some((mark) => !KEPT_MARKS.has(mark))) && 'someStyles',
   ])
   return { paragraphs: paragraphsOfNodes(nodes, theme), lossy }
 }

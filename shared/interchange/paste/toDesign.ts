@@ -25,13 +25,13 @@ export const toDesign: Conversion<'design'> = (incoming): Converted<'design'> =>
     if (!story.blocks.length) return explainInsertRefusal(body, 'design', verb)
     const { w, h } = textBoxOf(docNodesToSlideParagraphs(best.value, theme).paragraphs, theme, size).box
     const storyId = newId()
-    const { marks, tables, linkedImages, codeBlocks, other } = tallyDocContent(best.value)
+    const { marks, tables, images, codeBlocks, other } = tallyDocContent(best.value)
     const lossy = lossesOf([
-      marks.size > 0 && 'marksPlain',
-      tables > 0 && 'tablesAsParagraphs',
-      linkedImages > 0 && 'linkedPictures',
-      codeBlocks > 0 && 'someStyles',
+      images > 0 && 'pictures',
       other.size > 0 && 'embeds',
+      tables > 0 && 'tablesAsParagraphs',
+      marks.size > 0 && 'marksPlain',
+      codeBlocks > 0 && 'someStyles',
     ])
     return {
       ok: true,

@@ -6,12 +6,14 @@ import type { Losses } from '../losses.ts'
 import { all, at, childOf, childrenOf, first, numberOf, type OfficeParts, textOf, type Xml } from '../package.ts'
 import { addedParagraphs } from './added.ts'
 import { changeIn, type PlacedPicture, turnedWidth } from './changedPictures.ts'
+import { columnsOf } from './columns.ts'
 import { commentsOf, countComments, type WordComment } from './comments.ts'
 import { Drawings, type Drawn, lengthIn, markOf } from './drawings.ts'
 import { equationText } from './equations.ts'
 import { leaveOutHidden } from './hidden.ts'
 import { listNumbers } from './numbers.ts'
 import { highlightName } from './tree.ts'
+import { paperTwips } from './write.ts'
 
 export interface Look {
   color?: string
@@ -249,11 +251,14 @@ class Preparation {
   readonly styles: Styles
   readonly losses: Losses
   readonly drawings: Drawings
+  /** Twips between the margins of the page. */
+  readonly room: number
 
-  constructor(styles: Styles, losses: Losses, drawings: Drawings) {
+  constructor(styles: Styles, losses: Losses, drawings: Drawings, room: number) {
     this.styles = styles
     this.losses = losses
     this.drawings = drawings
+    this.room = room
   }
 
   visit(node: Xml, around: Around): void {
@@ -262,7 +267,7 @@ class Preparation {
     if (name === 'w:r') nameSigns(node)
     if (name === 'w:r') this.#mark(node, around)
     if (name === 'w:delText') node.name = 'w:t'
-    if (name === 'w:tbl') this.columns.push(childrenOf(childOf(node, 'w:tblGrid')).map((column) => (numberOf(column, 'w:w') ?? 0) / TWIPS))
+    if (name === 'w:tbl') this.columns.push(columnsOf(node, this.room).map((width) => width / TWIPS))
     if (name === 'w:tr') fillRow(node)
     if (name === 'w:tc') this.#readShade(node)
     // Rows and paragraphs that are to go stay until somebody accepts it.
@@ -459,6 +464,13 @@ function joinInitials(root: Xml | undefined): void {
   }
 }
 
+/** Twips between the margins. */
+function roomOf(section: Xml | undefined): number {
+  const margins = childOf(section, 'w:pgMar')
+  const [left = 1440, right = 1440] = ['w:left', 'w:right'].map((side) => numberOf(margins, side))
+  return (numberOf(childOf(section, 'w:pgSz'), 'w:w') ?? paperTwips.letter.width) - left - right
+}
+
 /** A row may begin further in: the converter would put its cells below the columns before theirs. */
 function fillRow(row: Xml): void {
   const properties = childOf(row, 'w:trPr')
@@ -589,7 +601,7 @@ export function prepareWord(parts: OfficeParts, main: string, losses: Losses): P
   }
   joinInitials(root)
   const added = addedParagraphs(root, losses)
-  const preparation = new Preparation(styles, losses, new Drawings(parts, main))
+  const preparation = new Preparation(styles, losses, new Drawings(parts, main), roomOf(first(root, 'w:sectPr')))
   readContents(root, preparation)
   const numbers = listNumbers(parts, root, styles)
   for (const [paragraph, label] of numbers.labels) {

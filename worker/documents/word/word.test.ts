@@ -627,6 +627,24 @@ test('a form of many narrow columns is as wide as its page', async () => {
   expect([...html.matchAll(/colwidth="([^"]+)"/g)].map(([, widths]) => widths)).toEqual(['108', '500', '108', '500'])
 })
 
+test('where the grid of a table only holds the place, its cells and its own width say how wide the columns are', async () => {
+  const widthsOf = async (table: string, ...cells: string[]) => {
+    const row = cells.map((width) => `<w:tc><w:tcPr><w:tcW ${width}/></w:tcPr><w:p/></w:tc>`).join('')
+    const grid = '<w:gridCol w:w="100"/>'.repeat(cells.length)
+    const { html } = await withBody(
+      `<w:tbl><w:tblPr><w:tblW ${table}/></w:tblPr><w:tblGrid>${grid}</w:tblGrid><w:tr>${row}</w:tr></w:tbl><w:p/>`,
+    )
+    return [...html.matchAll(/colwidth="([^"]+)"/g)].map(([, width]) => Number(width))
+  }
+  const [open, full] = ['w:type="auto" w:w="100"', 'w:type="pct" w:w="100%"']
+  expect(await widthsOf(open, 'w:type="dxa" w:w="1500"', 'w:type="dxa" w:w="4500"')).toEqual([100, 300])
+  expect(await widthsOf('w:type="dxa" w:w="6000"', 'w:type="pct" w:w="25%"', 'w:type="pct" w:w="3750"')).toEqual([100, 300])
+  expect(await widthsOf('w:type="dxa" w:w="6000"', open, open)).toEqual([200, 200])
+  // As wide as the page, or as their words ask for.
+  expect(await widthsOf(full, open, open)).toEqual([])
+  expect(await widthsOf(open, open, open)).toEqual([])
+})
+
 test('a link to a heading finds it again', async () => {
   const html = await there('<h2 id="heading-1">Opening day</h2><p>See <a href="#heading-1">there</a> or <a href="#gone">nowhere</a></p>')
   expect(html).toBe('<h2>Opening day</h2><p>See <a href="#Opening%20day">there</a> or nowhere</p>')

@@ -8,6 +8,8 @@ import { blockPlainText, type DesignText, designTextStats, parsePlainText } from
 import { pourStory, storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignElement } from '../../../../shared/design/types.ts'
 import { pickBestForm } from '../../../../shared/interchange/forms.ts'
+import { lossesOf } from '../../../../shared/interchange/losses.ts'
+import { tallyDocContent } from '../../../../shared/interchange/nodes.ts'
 import type { SnippetKind } from '../../../../shared/records/snippet.ts'
 import type { SlideElement } from '../../../../shared/slides/types.ts'
 import { addPictures, copiedElements, copySelection, pasteByMenu, pasteCopy, placePicture } from '../../elements/index.ts'
@@ -73,7 +75,7 @@ export async function readStory(input: ClipboardInput): Promise<DesignText> {
   return hasSigns || story.blocks.length <= plain.blocks.length ? plain : parsePlainText(story.blocks.map(blockPlainText).join('\n\n'))
 }
 
-export function pourText(session: DesignSession, story: DesignText): void {
+export function pourText(session: DesignSession, story: DesignText, lossy: readonly string[] = []): void {
   let storyId = ''
   const isPoured = session.changeDesign(
     (design) => {
@@ -90,7 +92,8 @@ export function pourText(session: DesignSession, story: DesignText): void {
   const count = frames.flat().length
   const pages = frames.filter(({ length }) => length).length
   session.select(frames[session.design.activePage]?.slice(0, 1).map(({ id }) => id) ?? [])
-  session.tell(`Your text runs through ${counted(count, 'frame')} on ${counted(pages, 'page')}. Double-click to write in it.`)
+  const place = `Your text runs through ${counted(count, 'frame')} on ${counted(pages, 'page')}. Double-click to write in it.`
+  session.tell([place, ...lossy].join(' '))
 }
 
 /** A long text runs through columns, a short one stands in a frame of its own, and pictures are as large as the page allows. */
@@ -150,7 +153,8 @@ async function pasteInput(session: DesignSession, input: ClipboardInput): Promis
   if (!isOurs && input.text.trim() && session.design.editingMasterId === null && !offer.forms.some(({ kind }) => kind === 'rows')) {
     const story = await readStory(input)
     if (isLong(story)) {
-      pourText(session, story)
+      const { images } = tallyDocContent(pickBestForm(offer.forms, ['docNodes'])?.value ?? [])
+      pourText(session, story, lossesOf([images > 0 && 'pictures']))
       return
     }
   }

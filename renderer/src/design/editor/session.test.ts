@@ -5,7 +5,7 @@ import type { DesignBody, DesignElement } from '../../../../shared/design/types.
 import { DEFAULT_BRAND_KIT } from '../../../../shared/records/document.ts'
 import { addElement, nudge, removeSelection } from '../../elements/index.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
-import { copyFromDesign, pasteLastCopy, pourText, readStory } from './clipboard.ts'
+import { copyFromDesign, pasteEvent, pasteLastCopy, pourText, readStory } from './clipboard.ts'
 import { buildDesignCommands } from './commands.ts'
 import { exportDesignFile } from './files.ts'
 import { keptDesigns, recallDesign } from './keptSteps.ts'
@@ -184,6 +184,17 @@ test('the lines of a copied address stay apart', async () => {
   const read = async (html: string) => (await readStory({ text: lines.join('\n'), html, pictures: [] })).blocks
   expect(await read(`<div>${lines.join('<br>')}</div>`)).toHaveLength(3)
   expect(await read('')).toHaveLength(1)
+})
+
+test('a long text that is pasted without its pictures says so', async () => {
+  const { session } = open()
+  const text = 'The kiln is warm. '.repeat(30)
+  const html = `<p>${text}</p><img src="zv-file://kiln"><p>${text}</p>`
+  const data = new DataTransfer()
+  data.setData('text/plain', text)
+  data.setData('text/html', html)
+  pasteEvent(session, data)
+  await vi.waitFor(() => expect(session.state.notice).toMatch(/^Your text runs through .* Pictures are left out\.$/))
 })
 
 test('a file that lacks the end of a story says so', async () => {

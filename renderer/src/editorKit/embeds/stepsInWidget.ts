@@ -1,7 +1,8 @@
 // Whoever was last in a widget that is shown in a document takes back what was done in it, also once its field has gone.
 import { type UndoEntry, useUndoStore } from '../../lib/undo/undo.ts'
 import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
-import { hasWords } from '../../lib/widgetFrame/bodyHelpers.ts'
+import { hasNothingToUndo } from '../../lib/undo/untouched.ts'
+import { fieldAround, hasWords } from '../../lib/widgetFrame/bodyHelpers.ts'
 
 let visited: { embed: Element; newest: UndoEntry | undefined } | null = null
 
@@ -25,9 +26,10 @@ export function followVisits(embed: Element): () => void {
 export function undoInWidget(event: KeyboardEvent): boolean {
   const intent = undoKeyIntent(event)
   const { target } = event
-  // A button of it may stand in the middle of a text.
-  const isWriting = hasWords(target) && !(target instanceof HTMLButtonElement)
-  if (!intent || !visited || isWriting || (target !== document.body && !visited.embed.contains(target as Node))) return false
+  if (!intent || !visited || (target !== document.body && !visited.embed.contains(target as Node))) return false
+  // The widget may stand in the middle of a text: its buttons and cells are no words of that one.
+  const isWriting = hasWords(target) && !fieldAround(target as Element)?.contains(visited.embed)
+  if (isWriting && !hasNothingToUndo(target)) return false
   const { past, future } = useUndoStore.getState()
   if (intent === 'undo' ? past.at(-1) === visited.newest : !future.length) return false
   event.preventDefault()

@@ -3,6 +3,7 @@
 import { clockOf } from '../../../../shared/dates.ts'
 import { fullYear, readDate } from '../../../../shared/readDate.ts'
 import { regionOf } from '../../../../shared/sheets/region.ts'
+import { showNotice } from '../notice/notices.ts'
 
 const DAY = String.raw`(?:\d{1,2}([/.-])\d{1,2}\1(?:\d{4}|\d\d(?= ))|\d{4}-\d{1,2}-\d{1,2})`
 const NAMED_DAY = String.raw`(?:\d{1,2}\.? ?\p{L}{3,}\.?,?|\p{L}{3,}\.? \d{1,2},?) \d{4}`
@@ -15,8 +16,14 @@ const DAY_WITHOUT_YEAR = /^(?:\d{1,2}\.? ?\p{L}{3,}\.?|\p{L}{3,}\.? \d{1,2})$/u
 const DAY_AND_MONTH = /^(\d{1,2}([/.])\d{1,2})\2?$/
 const WHOLE_DAY = `(?:${DAY}|${NAMED_DAY})`
 const WRITTEN = { date: new RegExp(`^${WHOLE_DAY}$`, 'u'), 'datetime-local': new RegExp(`^${WHOLE_DAY},?(?: [\\d:. apmuhr]*)?$`, 'iu') }
+const isWhole = (type: string, typed: string) =>
+  type === 'date' ? WRITTEN.date.test(typed) : WRITTEN['datetime-local'].test(wholeMoment(typed))
 /** "14 Uhr", "14h", "2 pm", and "14" where the clock has 24 hours. */
 const HOUR = /^(\d{1,2}) ?(?:uhr|h|([ap])m?)?$/i
+
+/** Of the words in a field the browser takes only the digits. The halves of the day are its own. */
+const WORDS = /\p{L}/u
+const HALF_DAY = /^[\d\s:./-]*[ap]m?$/i
 
 const thisYear = () => new Date().getFullYear()
 /** Without the blanks in "3. 4. 2027" and "3/4 2027". */
@@ -72,6 +79,10 @@ export function takeTypedDays(region = regionOf(), { hour12 }: { hour12: boolean
     }
     const time = readDate(dayAtEnd(text), region.monthFirst)
     if (time !== null) putTime(last, time, before)
+    else if (WORDS.test(text) && !HALF_DAY.test(text) && !isWhole(last.type, text)) {
+      putValue(last, before)
+      showNotice({ text: `“${text}” is not a day, so ${before ? 'the one before stays' : 'none was set'}.`, icon: 'event_busy' }, 6000)
+    }
     // Digits alone are the browser's own: "040527" is a day of the year 27 to it.
     else if (SHORT_YEAR.test(last.value)) putValue(last, `${fullYear(last.value.slice(2, 4))}${last.value.slice(4)}`)
   }
@@ -83,7 +94,11 @@ export function takeTypedDays(region = regionOf(), { hour12 }: { hour12: boolean
       typed += key
       event.preventDefault()
     } else if (key === 'Enter' || key === 'Tab') finish()
-    else if (key.length > 1 && key !== 'Shift') forget()
+    // What was half typed is called off.
+    else if (key === 'Escape' && typed && last && last === event.target && last.value !== before) {
+      forget()
+      putValue(last, before)
+    } else if (key.length > 1 && key !== 'Shift') forget()
   }
   addEventListener('keydown', answerKey, true)
   // Not when it goes down: the first key in the cell of a table only opens the field that then gets it.
@@ -98,14 +113,14 @@ export function takeTypedDays(region = regionOf(), { hour12 }: { hour12: boolean
       typed = field === last ? typed + event.key : event.key
       last = field
       if (type === 'time') return
+      if (!isWhole(type, joined(typed))) return
       const text = type === 'date' ? joined(typed) : wholeMoment(joined(typed))
-      if (!WRITTEN[type].test(text)) return
       const time = readDate(text, region.monthFirst)
       // A time that is not finished is nothing for the browser either.
       if (time !== null || type === 'date' || text.includes(' ')) event.preventDefault()
       if (time !== null) putTime(field, time, WRITTEN.date.test(text) ? before : '')
       // There is no such day, and the browser would have made another one of its digits.
-      else if (type === 'date') putValue(field, '')
+      else if (type === 'date') putValue(field, before)
     },
     true,
   )

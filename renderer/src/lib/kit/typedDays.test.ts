@@ -40,6 +40,8 @@ test('a day that is typed as people write it is that day', () => {
   expect(['3. 4. 2027', '4/3 2027', '3.4. 2027'].map((text) => type(text))).toEqual(Array(3).fill('2027-04-03'))
   expect(['3.4.', '3/4', '31.12'].map((text) => type(text))).toEqual([`${year}-04-03`, `${year}-03-04`, `${year}-12-31`])
   expect(type('3/4', 'date', '2031-01-01')).toBe('2031-03-04')
+  // The browser would make a day of their digits.
+  expect(['30 feb', '20th', '5 weeks', 'asap'].map((text) => type(text, 'date', '2031-01-01'))).toEqual(Array(4).fill('2031-01-01'))
   expect(['3.4. 14 Uhr', '3.4. 14h30'].map((text) => type(text, 'datetime-local'))).toEqual([`${year}-04-03T14:00`, `${year}-04-03T14:30`])
   expect(['3. April 2027 14:30', '3.4. 2027 14:30', '3.4.27 14:30', '3.4.'].map((text) => type(text, 'datetime-local'))).toEqual([
     '2027-04-03T14:30',

@@ -80,6 +80,7 @@ export default function CaptureConsole() {
   const [text, setText] = useState('')
   const [notes, setNotes] = useState('')
   const [review, setReview] = useState<string | null>(null)
+  const [isCorrected, setIsCorrected] = useState(false)
   const [desk, setDesk] = useState(() => deskOf(source))
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState('')
@@ -100,6 +101,7 @@ export default function CaptureConsole() {
     if (given && !source) keepUnfiled({ text: given, notes: initialNotes })
     setError('')
     setReview(given || null)
+    setIsCorrected(false)
     setDesk(deskOf(source))
     wantsWords.current = !given
     const { attempted, load } = usePeopleStore.getState()
@@ -117,6 +119,8 @@ export default function CaptureConsole() {
     setText(words.text)
     setNotes(words.notes)
     keepUnfiled(words)
+    // What is written in the empty field is another thought.
+    if (!words.text.trim()) setIsCorrected(false)
   }
   const next = () => text.trim() && setReview(text.trim())
   /** Filing took its time, and another thought is being written by now. */
@@ -159,6 +163,7 @@ export default function CaptureConsole() {
   }
   const backToWords = () => {
     setReview(null)
+    setIsCorrected(true)
     setNotes(unfiled.find((one) => one.text === text)?.notes ?? notes)
     requestAnimationFrame(toLastWord)
   }
@@ -210,6 +215,7 @@ export default function CaptureConsole() {
           notes={notes}
           deskCtx={desk}
           source={source}
+          isCorrected={isCorrected}
           cancelLabel="← back to your words"
           onNotes={(own) => keepUnfiled({ text, notes: own })}
           onFiled={onFiled}

@@ -220,3 +220,42 @@ test('what was typed elsewhere, and all that was made of it, is there after Esca
   ask()
   expect(field('WHAT NEEDS YOU?').value).toBe('the spare key')
 })
+
+test('what was chosen stays when the words are put right, and another thought begins without it', async () => {
+  const field = (name: string) => screen.getByLabelText(name) as HTMLTextAreaElement
+  const type = (value: string, name = 'WHAT NEEDS YOU?') => fireEvent.change(field(name), { target: { value } })
+  const goBack = () => fireEvent.click(screen.getByRole('button', { name: '← back to your words' }))
+  const reading = { intentClass: 'to_do', confidence: 1, dueAt: null, clarify: null, via: 'rules', personClarify: null } as const
+  const tagsOf = (words: string) => words.split(' ').slice(-1)
+  core.answer({ workItems: { classify: (title) => ({ ...reading, title, secondaries: [], people: [], tags: tagsOf(title) }) } })
+  const read = async (words: string) => {
+    type(words)
+    fireEvent.keyDown(field('WHAT NEEDS YOU?'), { key: 'Enter' })
+    await pause()
+    return [
+      field('Title').value,
+      screen.getByRole('button', { pressed: true }).lastChild?.textContent,
+      screen.getByRole('radio', { checked: true }).textContent,
+      field('Urgency').value,
+      ...screen.getAllByLabelText(/^Remove /).map((remove) => remove.getAttribute('aria-label')),
+    ]
+  }
+  ask()
+  await read('pay the bus')
+  fireEvent.click(screen.getByRole('button', { name: 'Decide' }))
+  fireEvent.click(screen.getByRole('radio', { name: 'Tomorrow' }))
+  type('high', 'Urgency')
+  type('trip', 'Tags and mentions')
+  fireEvent.keyDown(field('Tags and mentions'), { key: 'Enter' })
+  goBack()
+  expect(await read('pay the train')).toEqual(['pay the train', 'Decide', 'Tomorrow', 'high', 'Remove train', 'Remove trip'])
+  act(useCaptureConsoleStore.getState().close)
+  ask()
+  expect(await read('pay the taxi')).toEqual(['pay the taxi', 'To Do', 'Someday', 'normal', 'Remove taxi'])
+  type('high', 'Urgency')
+  goBack()
+  type('')
+  expect(await read('water the plants')).toEqual(['water the plants', 'To Do', 'Someday', 'normal', 'Remove plants'])
+  goBack()
+  type('')
+})

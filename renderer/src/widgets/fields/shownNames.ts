@@ -1,6 +1,7 @@
 // What the chips of a cell say, for whoever takes the cell along as a text, and the way back.
 import { filledRows } from '../../../../shared/cells/filledRows.ts'
 import { recordText } from '../../../../shared/cells/recordText.ts'
+import { namesIn, partsOfNames } from '../../../../shared/cellValues.ts'
 import type { TableColumn } from '../../../../shared/records/table.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
@@ -21,6 +22,7 @@ const asKey = (name: string) => name.trim().toLowerCase()
 export async function readRecordNames(columns: readonly TableColumn[]): Promise<(column: TableColumn, text: string) => string[] | null> {
   const { ensureTableLoaded, ensureRowsLoaded } = useTableStore.getState()
   const known = new Map<string, ReadonlyMap<string, string | null>>()
+  const longest = new Map<string, number>()
   for (const { id, type, config } of columns) {
     const table = type === 'relation' && config.tableId ? await ensureTableLoaded(config.tableId) : null
     if (!table) continue
@@ -30,11 +32,11 @@ export async function readRecordNames(columns: readonly TableColumn[]): Promise<
       ids.set(name, ids.has(name) ? null : row.id)
     }
     known.set(id, ids)
+    longest.set(id, partsOfNames([...ids.keys()]))
   }
   return ({ id, config }, text) => {
     const ids = known.get(id)
-    // A name may have commas of its own.
-    const names = ids?.has(asKey(text)) ? [text] : text.split(',')
+    const names = namesIn(text, longest.get(id) ?? 1, (name) => ids?.has(asKey(name)) === true)
     const found = names.flatMap((name) => ids?.get(asKey(name)) ?? [])
     return found.length === names.length && (names.length === 1 || config.multi !== false) ? [...new Set(found)] : null
   }

@@ -117,6 +117,13 @@ test.each<[string, ReturnType<typeof parseTaskLines>]>([
       { title: 'Tea', done: false },
     ],
   ],
+  [
+    '| Bed | Plant |\n| --- | --- |\n| Bed 1 | Carrots |',
+    [
+      { title: 'Bed Plant', done: false },
+      { title: 'Bed 1 Carrots', done: false },
+    ],
+  ],
 ])('%j is read as %j', (text, tasks) => expect(parseTaskLines(text)).toEqual(tasks))
 
 test('days are named as the user counts them', () => {
