@@ -13,6 +13,7 @@ import { DateField } from '../lib/kit/DateField.tsx'
 import { TextField } from '../lib/kit/Field.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { openMenu } from '../lib/menu/openMenu.ts'
+import { showNotice } from '../lib/notice/notices.ts'
 import { useSavedText } from '../lib/savedText.ts'
 import { useTeamPeople } from '../lib/stores/people.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
@@ -89,7 +90,10 @@ function AmountField({
 }) {
   const save = (text: string) => {
     const amount = read(text)
-    if (text.trim() && (amount === null || amount < 0)) return false
+    if (text.trim() && (amount === null || amount < 0)) {
+      showNotice({ text: `“${text.trim()}” is not an amount, so this stays as it was.`, icon: 'info' }, 6000)
+      return false
+    }
     onSave(amount)
   }
   return <DraftField {...rest} inputMode="decimal" value={value === null ? '' : writeNumber(value, region)} onSave={save} />

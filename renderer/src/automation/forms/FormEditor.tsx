@@ -87,7 +87,7 @@ export function FormEditor({ form, onDeleted }: { form: Form; onDeleted: () => v
   }
   const remove = async () => {
     const body = rows.length
-      ? `Its ${counted(rows.length, 'response')} stay in the table “${table?.title ?? ''}”, which is in Files.`
+      ? `Its ${counted(rows.length, 'response')} ${rows.length === 1 ? 'stays' : 'stay'} in the table “${table?.title ?? ''}”, which is in Files.`
       : 'Its table stays in Files.'
     const question = { title: `Delete “${value.title || 'Untitled form'}”?`, body, confirmLabel: 'Delete form', danger: true }
     if (!(await askToConfirm(question))) return

@@ -198,8 +198,9 @@ export const useFilesViewStore = createWindowStore<FilesViewState>((set, get) =>
       const entry = await api.fileManager.get(id)
       if (entry) emitFileCreate(entry)
       leftTrash(id, entry)
-      // Whoever opens a document from here wants its tab to stay.
-      await Promise.all([get().loadTrash(), useDocumentsStore.getState().refreshTrashed()])
+      // Whoever opens a document from here wants its tab to stay, and one that is still there stands as before.
+      const { refresh, refreshTrashed } = useDocumentsStore.getState()
+      await Promise.all([get().loadTrash(), refresh(), refreshTrashed()])
       await changed()
     },
     async purge(id) {
