@@ -60,6 +60,9 @@ function hasWords(html: string): boolean {
 /** Beyond that the texts have to do. */
 const MOST_LOOKED_AT = 2_000_000
 
+const BLOCKS = 'p, div, li, ul, ol, pre, blockquote, h1, h2, h3, h4, h5, h6'
+const isBreak = (node: ChildNode | null) => node?.nodeType === Node.TEXT_NODE && !!node.textContent?.includes('\n')
+
 /** What its cells show, each in its own column. */
 export function readTable(table: HTMLTableElement, hasLooks = false) {
   const rows: string[][] = []
@@ -72,6 +75,8 @@ export function readTable(table: HTMLTableElement, hasLooks = false) {
     for (const cell of row.cells) {
       while (cells[column] !== undefined) column++
       for (const line of cell.querySelectorAll('br')) line.replaceWith('\n')
+      // Two paragraphs with a figure each are no third figure.
+      for (const block of cell.querySelectorAll(BLOCKS)) if (block.nextElementSibling && !isBreak(block.nextSibling)) block.after('\n')
       const text = (cell.textContent ?? '').replace(/[^\S\n]+/g, ' ').trim()
       const height = Math.min(cell.rowSpan || 1, table.rows.length - index)
       const looks = hasLooks ? looksOfCell(cell) : null

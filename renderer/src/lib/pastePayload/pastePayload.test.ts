@@ -40,13 +40,13 @@ it.each([
   ],
   [
     'cells of a spreadsheet, one of them merged',
-    'A\t\nb\tc',
-    '<meta><style>td{}</style><table><tr><td colspan=2>A</td></tr><tr><td>b</td><td>c<br>d</td></tr></table>',
+    'A\t\nb 5\tc',
+    '<meta><style>td{}</style><table><tr><td colspan=2>A</td></tr><tr><td><p>b</p><p>5</p></td><td>c<br>d</td></tr></table>',
     {
       widget: 'table',
       rows: [
         ['A', ''],
-        ['b', 'c\nd'],
+        ['b\n5', 'c\nd'],
       ],
     },
   ],
