@@ -74,6 +74,9 @@ async function settle(): Promise<void> {
   }
 }
 
+// Asked from outside: the page's security policy lets it look at no condition by itself.
+const started = () => expect.poll(() => page.evaluate(`'__zvView' in globalThis`)).toBe(true)
+
 /** What broke, each with the way to it. */
 async function pressAll(view: View, most: number): Promise<string[]> {
   const faults: string[] = []
@@ -82,7 +85,7 @@ async function pressAll(view: View, most: number): Promise<string[]> {
     if (fault || errors.length) faults.push(`${way}: ${fault ?? ''} ${errors.splice(0).join('\n').slice(0, 600)}`)
     if (!fault) return
     await page.reload()
-    await page.waitForFunction('globalThis.__zvView')
+    await started()
   }
   const isThere = () => inPage<boolean>(`return JSON.stringify(__zvView.getState().view) === '${JSON.stringify(view)}'`)
   const open = async () => {
@@ -176,7 +179,7 @@ test('a long word in a name moves nothing out of the window', async () => {
     await api.sign.create({ title: '${name}', signerNames: ['${name}'] })
     await api.workItems.create({ title: '${name}', dueAt: new Date().toISOString() })`)
   await page.reload()
-  await page.waitForFunction(() => '__zvView' in globalThis)
+  await started()
   const reminder = page.getByRole('dialog', { name })
   await reminder.getByRole('button', { name: 'Dismiss' }).click()
 
@@ -199,7 +202,7 @@ test('a card that comes by itself lies neither on the field one writes in nor on
   await page.setViewportSize({ width: 1100, height: 680 })
   await inPage(`await api.workItems.create({ title: 'Ring Bo', dueAt: new Date().toISOString() })`)
   await page.reload()
-  await page.waitForFunction(() => '__zvView' in globalThis)
+  await started()
   const card = page.getByRole('dialog', { name: 'Ring Bo' })
   await card.waitFor()
   await inPage(`__zvView.getState().go({ kind: 'ombrix' })`)

@@ -48,7 +48,8 @@ export async function openFilledDesk(page: Page): Promise<string> {
     return desk.id
   })()`)
   await page.getByTestId('desk-canvas').waitFor()
-  await page.waitForFunction('__zvWidgets.getState().widgets.length === 60')
+  // Not by a condition that the page looks at itself: its security policy forbids that.
+  while (!(await page.evaluate('__zvWidgets.getState().widgets.length === 60'))) await page.waitForTimeout(20)
   return deskId
 }
 

@@ -142,9 +142,13 @@ function candidatesOf(
   }
   const ranked = free
     .filter((item) => !hasItsHour(item, now))
-    .map((item) => ({ item, rank: scoreWorkItemPriority(item, now) + 1.5 * (closed.get(item.parentId ?? '') ?? 0) }))
-    // What is as pressing comes by the hour at which it is due.
-    .sort((a, b) => Math.round(b.rank) - Math.round(a.rank) || rankInList(b.item, now) - rankInList(a.item, now))
+    .map((item) => ({
+      item,
+      rank: Math.round(scoreWorkItemPriority(item, now) + 1.5 * (closed.get(item.parentId ?? '') ?? 0)),
+      // What is as pressing comes by the hour at which it is due.
+      place: rankInList(item, now),
+    }))
+    .sort((a, b) => b.rank - a.rank || b.place - a.place)
     .map(({ item }) => item)
   return dueFirstOrder(ranked, due)
 }
