@@ -172,6 +172,19 @@ test('who clicks a widget that is still waking and writes at once writes into it
   }
 })
 
+test('a chosen cell takes words that come without keys, from an emoji panel or an input method', async () => {
+  // From the cell that was written in last to the one below it.
+  await press('Enter')
+  await page.keyboard.insertText('🎉')
+  await page.keyboard.type(' party')
+  await expect.poll(() => page.locator('[data-cell-editor] input').inputValue()).toBe('🎉 party')
+  await press('Enter')
+  const input = await page.context().newCDPSession(page)
+  await input.send('Input.imeSetComposition', { text: 'かな', selectionStart: 2, selectionEnd: 2 })
+  await input.send('Input.insertText', { text: '仮名' })
+  await expect.poll(() => page.locator('[data-cell-editor] input').inputValue()).toBe('仮名')
+})
+
 test('what is typed right after adding something stands in it, from wherever it was added', async () => {
   await openNewDesk()
   const written = () => page.evaluate(() => (document.activeElement as HTMLTextAreaElement).value)

@@ -35,7 +35,9 @@ export const widgets = {
   delete: call<(id: string, origin?: WriteOrigin) => boolean>([string, optional(string)]),
   restore: call<(id: string, origin?: WriteOrigin) => boolean>([string, optional(string)]),
   /** Puts copies on a desk, with tables and documents of their own: all of them, or none. */
-  copy: call<(deskId: string, copies: WidgetCopy[]) => CopiedWidgets>([string, any], { large: true }),
+  copy: call<(deskId: string, copies: WidgetCopy[], templateId?: string) => CopiedWidgets>([string, any, optional(string)], {
+    large: true,
+  }),
   /** Takes it out of its sync group, with what it shows as its own. */
   separate: call<(id: string) => { widget: Widget; made: MadeWithCopies } | null>([string]),
   /** Undoes `copy`: what it made goes to the trash unless something else shows it by now. `bringBack` takes the answer. */

@@ -62,11 +62,11 @@ export const handlers: Handlers<typeof widgets> = {
     )
   },
   restore: (id, origin) => byOrigin(origin, () => restoreWidget(id)),
-  copy(deskId, copies) {
+  copy(deskId, copies, templateId) {
     const given = Array.isArray(copies) ? copies.filter(isObject) : []
     return writeAndReport(
       undefined,
-      () => copyWidgets(deskId, given),
+      () => copyWidgets(deskId, given, templateId),
       ({ widgets }) => {
         for (const widget of widgets) reportWidget('WidgetCreated', widget)
       },

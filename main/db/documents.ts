@@ -130,10 +130,17 @@ export function createDocument(draft: DocumentDraft & { orgId?: string }): Docum
   return { id, docType, title, body: emptyDocumentBody(docType), archived: false, createdAt: now, updatedAt: now, orgId, bodyRev: 0 }
 }
 
-/** A document of its own with the same title and body. `ids` has its new one, and those of all that its body may name. */
-export function copyDocument(id: string, orgId: string, ids: ReadonlyMap<string, string>): void {
+export type StoredDocument = Pick<DocumentRow, 'docType' | 'title' | 'body'>
+/** Also of a document in the trash. */
+export const readStoredDocument = (id: string): StoredDocument | undefined =>
+  sql<[string], StoredDocument>('SELECT doc_type AS docType, title, body FROM documents WHERE id = ?').get(id)
+
+/**
+ * A document of its own with the same title and body, as they are or as they were kept. `ids` has its new one, and those of all that its
+ * body may name.
+ */
+export function copyDocument(id: string, orgId: string, ids: ReadonlyMap<string, string>, row = readStoredDocument(id)): void {
   const copy = ids.get(id)
-  const row = readRow(id)
   if (!copy || !row) return
   const { docType, title, body } = row
   const now = Date.now()

@@ -57,9 +57,13 @@ export function selectEntries(rest: string, ...args: unknown[]): FileEntry[] {
     .map(toEntry)
 }
 
+/** A note without a word and a name, as Undo leaves one behind for each that was only begun. Nobody looks for it. */
+const IS_BLANK_NOTE = `CASE WHEN d.doc_type = 'widget' AND json_valid(d.body) THEN d.body ->> '$.kind' IN ('sticky', 'note', 'markdown', 'page', 'card')
+  AND d.body ->> '$.content' = '' AND d.body ->> '$.titleSource' = 'placeholder' ELSE 0 END`
+
 export function selectTrashedEntries(): FileEntry[] {
   return sqlLists<[], EntryValues>(
-    `${SELECT} WHERE e.trashed_at IS NOT NULL AND (e.kind <> 'doc' OR d.id IS NOT NULL)
+    `${SELECT} WHERE e.trashed_at IS NOT NULL AND (e.kind <> 'doc' OR (d.id IS NOT NULL AND NOT ${IS_BLANK_NOTE}))
      AND NOT EXISTS (SELECT 1 FROM zv_files p WHERE p.id = e.parent_id AND p.trashed_at IS NOT NULL) ORDER BY e.trashed_at DESC, e.id`,
   )
     .all()

@@ -302,6 +302,7 @@ interface EarlierState {
 const AT_ONCE = 20
 const EARLIER_STATES = [
   ['templates', 'widgets_json'],
+  ['templates', 'bodies_json'],
   ['canvas_snapshots', 'payload'],
   ['doc_snapshots', 'payload'],
 ] as const

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
 import { changeDocument } from './documentSnapshots.ts'
-import { createDocument, getDocument, listDocuments, restoreDocument, trashDocument } from './documents.ts'
+import { createDocument, getDocument, listDocuments, purgeDocument, restoreDocument, trashDocument } from './documents.ts'
 import {
   createFolder,
   fileDocument,
@@ -137,21 +137,25 @@ test('a folder goes to the trash as a whole and comes back without what was ther
 })
 
 test('emptying the trash leaves the pictures that a letter, an earlier version of it or a template still shows', async () => {
-  const files = await Promise.all(['now', 'before', 'template', 'trashed', 'nowhere'].map((name) => ingest(`${name}.txt`)))
-  const [now, before, ofTemplate, ofTrashed] = files.map(({ id }) => id)
+  const names = ['now', 'before', 'template', 'its letter', 'trashed', 'nowhere']
+  const files = await Promise.all(names.map((name) => ingest(`${name}.txt`)))
+  const [now, before, ofTemplate, ofItsLetter, ofTrashed] = files.map(({ id }) => id)
   const picture = (id = '') => ({ type: 'image', attrs: { src: `zv-file://${id}` } })
   const letter = createDocument({ docType: 'doc', title: 'Letter', body: picture(before) })
   changeDocument(letter.id, { body: picture(now) })
   const content = JSON.stringify({ fileIds: [ofTemplate] })
-  createTemplate({ name: 'Weekly', widgets: [{ kind: 'gallery', title: '', content, x: 0, y: 0, width: 300, height: 200, color: null }] })
+  const itsLetter = createDocument({ docType: 'doc', body: picture(ofItsLetter) }).id
+  const widget = { kind: 'gallery', title: '', content, x: 0, y: 0, width: 300, height: 200, color: null }
+  createTemplate({ name: 'Weekly', widgets: [widget, { ...widget, kind: 'doc', content: itsLetter }] })
+  purgeDocument(itsLetter)
   trashDocument(createDocument({ docType: 'doc', title: 'Old', body: picture(ofTrashed) }).id)
   for (const { id } of files) trashFileEntry(id)
   // Whoever deletes one by hand is told.
-  expect(files.map(({ id }) => isEntryStillShown(id))).toEqual([true, false, false, false, false])
+  expect(files.map(({ id }) => isEntryStillShown(id))).toEqual([true, false, false, false, false, false])
   expect(filesShown(files.map(({ id }) => id))).toEqual([now])
   expect(await purgeTrashedFileEntries(Date.now() + 1)).toBe(2)
   const left = files.filter(({ id }) => getFile(id)).map(({ originalName }) => originalName)
-  expect(left).toEqual(['now.txt', 'before.txt', 'template.txt'])
+  expect(left).toEqual(['now.txt', 'before.txt', 'template.txt', 'its letter.txt'])
   expect(await readFileBytes(now ?? '')).not.toBeNull()
 })
 

@@ -115,19 +115,36 @@ export function rowIdsOfTable(id: string): string[] | null {
   return isThere ? sqlValue<[string], string>('SELECT id FROM zv_rows WHERE table_id = ? AND trashed_at IS NULL').all(id) : null
 }
 
-/** A table of its own with the same columns and rows. `ids` has the new ones of the table, of its rows, and of all that they may name. */
-export function copyTable(id: string, place: { taskId: string; orgId: string }, ids: ReadonlyMap<string, string>): void {
+export interface StoredTableWithRows {
+  title: string
+  schema: string
+  rows: Pick<StoredRow, 'id' | 'cells' | 'sortOrder'>[]
+}
+/** Also of a table in the trash. */
+export function readStoredTable(id: string): StoredTableWithRows | undefined {
+  const table = sql<[string], Omit<StoredTableWithRows, 'rows'>>('SELECT title, schema_json AS schema FROM zv_tables WHERE id = ?').get(id)
+  const rows = `SELECT id, cells_json AS cells, sort_order AS sortOrder FROM zv_rows WHERE table_id = ? AND trashed_at IS NULL ${IN_ORDER}`
+  return table && { ...table, rows: sql<[string], StoredTableWithRows['rows'][number]>(rows).all(id) }
+}
+
+interface CopyPlace {
+  taskId: string
+  orgId: string
+}
+/**
+ * A table of its own with the same columns and rows, as they are or as they were kept. `ids` has the new ones of the table, of its rows,
+ * and of all that they may name.
+ */
+export function copyTable(id: string, place: CopyPlace, ids: ReadonlyMap<string, string>, table = readStoredTable(id)): void {
   const copy = ids.get(id)
   const now = Date.now()
-  const table = sql<[string], { title: string; schema: string }>('SELECT title, schema_json AS schema FROM zv_tables WHERE id = ?').get(id)
   if (!copy || !table) return
   sql(
     `INSERT INTO zv_tables (id, task_id, title, schema_json, created_at, updated_at, org_id)
      VALUES (@copy, @taskId, @title, @schema, @now, @now, @orgId)`,
   ).run({ ...place, copy, now, title: table.title, schema: withOtherIds(table.schema, ids) })
   const insert = sql('INSERT INTO zv_rows (id, table_id, cells_json, sort_order, created_at, updated_at) VALUES (?, ?, ?, ?, ?, ?)')
-  for (const row of sql<[string], StoredRow>(`${ROW} WHERE table_id = ? AND trashed_at IS NULL ${IN_ORDER}`).all(id))
-    insert.run(ids.get(row.id) ?? newId(), copy, withOtherIds(row.cells, ids), row.sortOrder, now, now)
+  for (const row of table.rows) insert.run(ids.get(row.id) ?? newId(), copy, withOtherIds(row.cells, ids), row.sortOrder, now, now)
   notify('tableChanged', copy)
   notify('tableRowsChanged', copy)
 }

@@ -5,11 +5,39 @@ import type { Spot } from '../../shared/placement/types.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import type { Template, TemplateWidget } from '../../shared/records/desk.ts'
 import type { Widget } from '../../shared/records/widget.ts'
-import { sql } from './statements.ts'
+import { bodyKeptElsewhere } from '../../shared/widgetContent/names.ts'
+import { readStoredDocument, type StoredDocument } from './documents.ts'
+import { sql, sqlValue } from './statements.ts'
+import { readStoredTable, type StoredTableWithRows } from './tables.ts'
 import { wiresFrom } from './widgetLinks.ts'
 import { listWidgetsByTask } from './widgets.ts'
 
 const SECTION_INSET = 48
+
+/** Documents and tables by their ids, as they were when the template was saved. */
+export interface KeptBodies {
+  documents: ReadonlyMap<string, StoredDocument>
+  tables: ReadonlyMap<string, StoredTableWithRows>
+}
+
+function writeBodies(widgets: readonly TemplateWidget[]): string {
+  const documents = new Map<string, StoredDocument>()
+  const tables = new Map<string, StoredTableWithRows>()
+  for (const { type, id } of widgets.flatMap(({ kind, content }) => bodyKeptElsewhere(kind, content) ?? [])) {
+    const document = type === 'document' && readStoredDocument(id)
+    const table = type === 'table' && readStoredTable(id)
+    if (document) documents.set(id, document)
+    if (table) tables.set(id, table)
+  }
+  return JSON.stringify({ documents: [...documents], tables: [...tables] })
+}
+
+/** Templates of earlier releases kept none: theirs are copied as they are. */
+export function bodiesOfTemplate(id: string): KeptBodies {
+  const stored = sqlValue<[string], string | null>('SELECT bodies_json FROM templates WHERE id = ?').get(id)
+  const { documents, tables } = JSON.parse(stored ?? '{"documents":[],"tables":[]}')
+  return { documents: new Map(documents), tables: new Map(tables) }
+}
 
 /** A countdown that ran on the desk begins anew on the next. */
 function atRest(widget: TemplateWidget): TemplateWidget {
@@ -30,14 +58,10 @@ export function createTemplate(draft: Pick<Template, 'name' | 'widgets'> & Parti
   const { name, description = '', sourceTaskId = null } = draft
   const widgets = draft.widgets.map(atRest)
   const template: Template = { id: newId(), name, description, sourceTaskId, widgets, createdAt: Date.now() }
-  sql('INSERT INTO templates (id, name, description, source_task_id, widgets_json, created_at) VALUES (?, ?, ?, ?, ?, ?)').run(
-    template.id,
-    name,
-    description,
-    sourceTaskId,
-    JSON.stringify(widgets),
-    template.createdAt,
-  )
+  sql(
+    `INSERT INTO templates (id, name, description, source_task_id, widgets_json, bodies_json, created_at)
+     VALUES (@id, @name, @description, @sourceTaskId, @widgets, @bodies, @createdAt)`,
+  ).run({ ...template, widgets: JSON.stringify(widgets), bodies: writeBodies(widgets) })
   return template
 }
 

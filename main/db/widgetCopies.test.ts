@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Widget } from '../../shared/records/widget.ts'
 import { namesInContent } from '../../shared/widgetContent/names.ts'
-import { createDocument, getDocument, updateDocument } from './documents.ts'
+import { createDocument, getDocument, purgeDocument, updateDocument } from './documents.ts'
 import { createNode } from './nodes.ts'
 import { branchSnapshot, createSnapshot } from './snapshots.ts'
 import { sqlValue } from './statements.ts'
-import { createRows, createTable, getTable, listRows } from './tables.ts'
+import { createRows, createTable, getTable, listRows, updateRow } from './tables.ts'
 import { createTemplateFromTask } from './templates.ts'
 import { openTestDatabase, type TestDatabase } from './testing.ts'
 import { bringBackCopies, copyWidgets, separateWidget, takeBackCopies } from './widgetCopies.ts'
@@ -85,6 +85,28 @@ test('what a template kept of a table that is gone comes empty and is named; the
     ['', '', 'Fire slowly'],
     ['Costs', 'Document'],
   ])
+})
+
+test('a template keeps documents and tables as they were when it was saved; an older one has them as they are', () => {
+  const costs = createTable({ title: 'Costs' })
+  const [clay] = createRows(costs.id, [{ cells: { name: 'Clay' } }])
+  const body = { type: 'doc', content: [{ type: 'tableEmbed', attrs: { tableId: costs.id } }] }
+  const plan = createDocument({ docType: 'doc', title: 'Plan', body })
+  make('table', costs.id)
+  make('doc', plan.id)
+  const template = createTemplateFromTask(desk, 'Weekly')
+  updateRow(clay?.id ?? '', { cells: { name: 'Glaze' } })
+  updateDocument(plan.id, { body: { type: 'doc', content: [] } })
+  const copied = () => {
+    const [table, letter] = copyWidgets(other, template.widgets, template.id).widgets.map(({ content }) => content)
+    return [listRows(table ?? '').map(({ cells }) => cells.name), bodyOf(letter), table]
+  }
+  const [rows, letter, table] = copied()
+  expect([rows, letter]).toEqual([['Clay'], { type: 'doc', content: [{ type: 'tableEmbed', attrs: { tableId: table } }] }])
+  purgeDocument(plan.id)
+  expect(copied()[1]).toMatchObject({ content: [{ type: 'tableEmbed' }] })
+  workspace.db.exec('UPDATE templates SET bodies_json = NULL')
+  expect(copied()[0]).toEqual(['Glaze'])
 })
 
 test('copies are wired as their originals are, also when a template of them is all that is left', () => {

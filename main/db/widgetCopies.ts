@@ -10,6 +10,7 @@ import { SHOWS_RECORD } from './schema/core.ts'
 import { tellNoChangeOf } from './shown.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
 import { copyTable, deleteTable, restoreTable, rowIdsOfTable } from './tables.ts'
+import { bodiesOfTemplate, type KeptBodies } from './templates.ts'
 import { deskOrg, getWidgetFile, promoteWidget, widgetFileInstances } from './widgetFiles.ts'
 import { createLink, updateLink, wiresFrom } from './widgetLinks.ts'
 import { getWidget, insertWidget, selectWidgets, widgetTrashTime } from './widgetRecords.ts'
@@ -18,22 +19,24 @@ import { deleteWidget, fileQuietly, restoreWidget, updateWidget } from './widget
 type Shown = Pick<WidgetCopy, 'kind' | 'content'>
 const bodyOf = ({ kind, content }: Shown) => bodyKeptElsewhere(kind, content ?? '')
 
+type MadeBodies = Pick<MadeWithCopies, 'tables' | 'documents'>
+
 /** Copies each table and document that the widgets show, once. `ids` learns the new ones; what is gone it does not know. */
-function copyBodies(shown: readonly Shown[], taskId: string, ids: Map<string, string>): Pick<MadeWithCopies, 'tables' | 'documents'> {
+function copyBodies(shown: readonly Shown[], taskId: string, ids: Map<string, string>, kept?: KeptBodies): MadeBodies {
   const tables = new Set<string>()
   const documents = new Set<string>()
   for (const { type, id } of shown.flatMap((one) => bodyOf(one) ?? [])) {
     if (ids.has(id)) continue
-    const rows = type === 'table' ? rowIdsOfTable(id) : []
-    if (!rows || (type === 'document' && documentTrashTime(id) === undefined)) continue
+    const rows = type === 'table' ? (kept?.tables.get(id)?.rows.map((row) => row.id) ?? rowIdsOfTable(id)) : []
+    if (!rows || (type === 'document' && !kept?.documents.has(id) && documentTrashTime(id) === undefined)) continue
     for (const own of [id, ...rows]) ids.set(own, newId())
     if (type === 'table') tables.add(id)
     else documents.add(id)
   }
   // Only now: they may name each other.
   const orgId = deskOrg(taskId)
-  for (const id of tables) copyTable(id, { taskId, orgId }, ids)
-  for (const id of documents) copyDocument(id, orgId, ids)
+  for (const id of tables) copyTable(id, { taskId, orgId }, ids, kept?.tables.get(id))
+  for (const id of documents) copyDocument(id, orgId, ids, kept?.documents.get(id))
   const copiesOf = (originals: ReadonlySet<string>) => [...originals].flatMap((id) => ids.get(id) ?? [])
   const made = { tables: copiesOf(tables), documents: copiesOf(documents) }
   tellNoChangeOf([...made.tables, ...made.documents])
@@ -119,8 +122,11 @@ function copyWires(copies: readonly WidgetCopy[], taskId: string, ids: ReadonlyM
   })
 }
 
-/** Brings all of them onto the desk, or none. Whoever lies in a section that is copied too lies in its copy. */
-export function copyWidgets(taskId: string, copies: readonly WidgetCopy[]): CopiedWidgets {
+/**
+ * Brings all of them onto the desk, or none. Whoever lies in a section that is copied too lies in its copy. Those of a template show what
+ * they showed when it was saved.
+ */
+export function copyWidgets(taskId: string, copies: readonly WidgetCopy[], templateId?: string): CopiedWidgets {
   return inTransaction(() => {
     const isThere = sqlValue<[string], number>('SELECT 1 FROM nodes WHERE id = ? AND trashed_at IS NULL').get(taskId)
     if (!isThere) throw new Error('The desk for this no longer exists.')
@@ -130,7 +136,7 @@ export function copyWidgets(taskId: string, copies: readonly WidgetCopy[]): Copi
     for (const id of moved) ids.set(id, id)
     // The file of a table that could not move goes on showing that one.
     const files = new Map(independent.map((copy) => [copy, stays(copy, ids) ? null : fileOfCut(copy, taskId)]))
-    const bodies = copyBodies(independent, taskId, ids)
+    const bodies = copyBodies(independent, taskId, ids, templateId ? bodiesOfTemplate(templateId) : undefined)
     for (const id of moved) renameInDocument(id, ids)
     tellNoChangeOf(moved)
     const isGone = (copy: WidgetCopy) => {

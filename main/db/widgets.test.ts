@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { collides } from '../../shared/placement/overlaps.ts'
 import { getDocument, listDocuments, restoreDocument } from './documents.ts'
+import { listTrashedFileEntries } from './fileManager.ts'
 import { asSyncApply } from './origin.ts'
 import { createTable } from './tables.ts'
 import { openTestDatabase, type TestDatabase } from './testing.ts'
@@ -163,6 +164,17 @@ test('restoring a trashed file brings back the instances that went with it, not 
   expect(restoreDocument(file.id)).toBe(true)
   expect(widgetFileInstances(file.id).map(({ id }) => id)).toEqual([widget.id])
   vi.useRealTimers()
+})
+
+test('the trash lists no note that was only begun', () => {
+  const [begun, written, named, timer] = [sticky(), sticky('Milk'), sticky(), createWidget({ taskId: 'desk', kind: 'timer' })]
+  updateWidget(named.id, { title: 'Guests' })
+  const [begunFile, ...files] = [begun, written, named, timer].map(({ id }) => fileOf(id)?.id ?? '')
+  for (const id of [begunFile ?? '', ...files]) trashWidgetFile(id)
+  expect(listTrashedFileEntries().map((entry) => entry.kind === 'doc' && entry.docId)).toEqual(expect.arrayContaining(files))
+  expect(listTrashedFileEntries()).toHaveLength(3)
+  expect(restoreDocument(begunFile ?? '')).toBe(true)
+  expect(listWidgetsByTask('desk').map(({ id }) => id)).toEqual([begun.id])
 })
 
 test('a restored widget whose file is gone is filed anew', () => {

@@ -9,6 +9,7 @@ import {
   workingOffset,
 } from '../../shared/plans/calendar.ts'
 import { dayOf, isTime, MOST_DAYS, startOfDay } from '../../shared/plans/days.ts'
+import { WORKDAY_MINUTES } from '../../shared/plans/estimate.ts'
 import { levelTasks } from '../../shared/plans/level.ts'
 import { datesFrom, keepAnchor, type PlanChanges } from '../../shared/plans/moves.ts'
 import { computeSchedule, detectDrift, rescheduleOnDrift } from '../../shared/plans/schedule.ts'
@@ -34,8 +35,6 @@ import {
   taskRowsByPlan,
 } from './planRows.ts'
 import { setTaskPlan } from './planWrites.ts'
-
-const WORKDAY_MINUTES = 480
 
 /** The working days of a task: from its dates, else from its estimate. */
 function durationDays({ isMilestone, planStart, planDue, estimateMinutes }: TaskRow, calendar: ProjectCalendar): number {

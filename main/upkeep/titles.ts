@@ -3,6 +3,7 @@ import { docBodyToText } from '../../shared/contentText/documentText.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
 import { cleanDerivedTitle, deriveTitle, isUntitled, textFromBody } from '../../shared/titles.ts'
 import { toWidgetFileRef } from '../../shared/widgetFiles.ts'
+import { notify } from '../db/notices.ts'
 import { inTransaction, sql, sqlValue } from '../db/statements.ts'
 import { getWidgetFile, middleOf, mindmapTitle, WORDED } from '../db/widgetFiles.ts'
 
@@ -103,9 +104,11 @@ function name({ table, id, isWidgetFile }: Unnamed, title: string, source: 'deri
     // The user may have typed one while the model was at work.
     if (!isUnnamed(table, id, isWidgetFile)) return false
     sql(`UPDATE ${table} SET title = ? WHERE id = ?`).run(title, id)
+    notify(table === 'nodes' ? 'deskChanged' : 'documentChanged', id)
     if (isWidgetFile) {
       sql("UPDATE documents SET body = json_set(body, '$.titleSource', ?) WHERE id = ?").run(source, id)
-      sql('UPDATE widgets SET title = ? WHERE sync_group_id = ?').run(title, toWidgetFileRef(id))
+      const named = sqlValue<[string, string], string>('UPDATE widgets SET title = ? WHERE sync_group_id = ? RETURNING task_id')
+      for (const taskId of named.all(title, toWidgetFileRef(id))) notify('deskChanged', taskId)
     }
     return true
   })

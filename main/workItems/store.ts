@@ -20,6 +20,7 @@ import { notesBesideOthers } from '../db/besideOthers.ts'
 import { type ColumnKind, toColumns } from '../db/columns.ts'
 import { getDb } from '../db/database.ts'
 import { emitObjectEvent, markReviewed } from '../db/events.ts'
+import { listSubtree } from '../db/nodeRecords.ts'
 import { isSyncApply } from '../db/origin.ts'
 import { nodesTableAcceptsWorkItems } from '../db/schema/workItems.ts'
 import { getActiveOrgId, getSelfAccountId, PERSONAL_ORG_ID } from '../db/session.ts'
@@ -238,23 +239,42 @@ function mayJoinGroup(id: string, leaderId: string): boolean {
     if (above.has(leader) || above.size >= MAX_GROUP_DEPTH) return false
     above.add(leader)
   }
-  const membersOf = sqlValue<[string], string>(
-    "SELECT id FROM nodes WHERE kind = 'work_item' AND group_id IN (SELECT value FROM json_each(?))",
-  )
   let height = 1
-  for (let level = membersOf.all(JSON.stringify([id])); level.length && height < MAX_GROUP_DEPTH; height++)
-    level = membersOf.all(JSON.stringify(level))
+  for (let level = listMembers([id]); level.length && height < MAX_GROUP_DEPTH; height++) level = listMembers(level)
   return above.size - 1 + height <= MAX_GROUP_DEPTH
 }
+
+const listMembers = (leaders: readonly string[]): string[] =>
+  sqlValue<[string], string>("SELECT id FROM nodes WHERE kind = 'work_item' AND group_id IN (SELECT value FROM json_each(?))").all(
+    JSON.stringify(leaders),
+  )
 
 // ── what only this device keeps ──────────────────────────────────────────────
 const KEEP_LOCAL = (column: 'snooze_until' | 'read_at' | 'detached_from_id') =>
   `INSERT INTO wi_local (item_id, ${column}) VALUES (?, ?) ON CONFLICT (item_id) DO UPDATE SET ${column} = excluded.${column}`
 
-/** Out of every queue until then; null wakes it. */
+/** Out of every queue until then; null wakes it. What belongs to it goes along, unless it was put to sleep by itself. */
 export function snoozeWorkItem(id: string, until: number | null): void {
-  sql(KEEP_LOCAL('snooze_until')).run(id, until)
+  const now = Date.now()
+  const timeOf = sqlValue<[string], number | null>('SELECT snooze_until FROM wi_local WHERE item_id = ?')
+  const wakesAt = (item: string) => Math.max(now, timeOf.get(item) ?? 0)
+  inTransaction(() => {
+    const before = wakesAt(id)
+    for (const item of listWithSteps(id)) if (wakesAt(item) === before) sql(KEEP_LOCAL('snooze_until')).run(item, until)
+  })
 }
+
+/** The steps of a task stand below it, the members of a group name it. */
+function listWithSteps(id: string): Set<string> {
+  const found = new Set([id])
+  for (let level = [id]; level.length; ) {
+    const next = [...level.flatMap((item) => listSubtree(item)), ...listMembers(level)]
+    level = next.filter((item) => !found.has(item))
+    for (const item of level) found.add(item)
+  }
+  return found
+}
+
 export function markWorkItemRead(id: string): void {
   sql(KEEP_LOCAL('read_at')).run(id, Date.now())
 }

@@ -105,6 +105,22 @@ test('a day with its items, into summer time', async () => {
   expect(getWorkItem(thought.id)).toMatchObject({ workItemState: 'dismissed', reasonCode: 'decayed' })
 })
 
+test('what belongs to a task sleeps and wakes with it, but for what was put to sleep by itself', () => {
+  createNode({ id: 'desk', kind: 'task' })
+  createNode({ id: 'trip', kind: 'task', parentId: 'desk' })
+  for (const id of ['pack', 'later']) createNode({ id, kind: 'task', parentId: 'trip' })
+  const shopping = capture('Shopping')
+  const milk = capture('Milk')
+  updateWorkItemFields(milk.id, { groupId: shopping.id })
+  const asleep = () => new Map(listWorkItems().flatMap(({ id, snoozeUntil }) => (snoozeUntil ? [[id, snoozeUntil]] : [])))
+  snoozeWorkItem('later', at(31, 9))
+  for (const id of ['trip', shopping.id]) snoozeWorkItem(id, at(29, 9))
+  const morning = ['trip', 'pack', shopping.id, milk.id].map((id) => [id, at(29, 9)] as const)
+  expect(asleep()).toEqual(new Map([['later', at(31, 9)], ...morning]))
+  for (const id of ['trip', shopping.id]) snoozeWorkItem(id, null)
+  expect(asleep()).toEqual(new Map([['later', at(31, 9)]]))
+})
+
 test('a thought with a day does not fade before it', () => {
   const trip = capture('A boat trip', { intentClass: 'to_remember', dueAt: new Date(at(28 + 60, 17)).toISOString() })
   const stateOn = (day: number) => {

@@ -5,7 +5,7 @@ import { isFormula } from './sharedFormulas.ts'
 type Rows = readonly (readonly string[])[]
 
 /** Formulas are rewritten when lines move, and all else in the row stays. */
-const wordsOf = (row: readonly string[]) => JSON.stringify(row.map((text) => (isFormula(text) ? '=' : text)))
+export const wordsOf = (row: readonly string[]) => JSON.stringify(row.map((text) => (isFormula(text) ? '=' : text)))
 
 /** A row that the editor did not touch is the same list as before, wherever it stands now. */
 export function nameRows(before: Rows, next: Rows, names: readonly string[]): string[] {
@@ -36,15 +36,42 @@ export function nameRows(before: Rows, next: Rows, names: readonly string[]): st
   return matched.map((place) => names[place ?? (isReplaced ? (free.shift() ?? -1) : -1)] ?? newName())
 }
 
+/** Whether each changed row has the same words as before, in another order. */
+export function haveColumnsMoved(before: Rows, next: Rows): boolean {
+  const sorted = (row: readonly string[]) => wordsOf(row.map((text) => (isFormula(text) ? '=' : text)).sort())
+  let hasMoved = false
+  for (let r = 0; r < next.length; r++) {
+    const old = before[r] ?? []
+    const row = next[r] ?? []
+    if (old === row) continue
+    if (sorted(old) !== sorted(row)) return false
+    hasMoved ||= wordsOf(old) !== wordsOf(row)
+  }
+  return hasMoved && before.length === next.length
+}
+
+function nameMovedColumns(before: Rows, next: Rows, names: readonly string[]): string[] {
+  const wordsAt = (rows: Rows, c: number) => wordsOf(rows.map((row) => row[c] ?? ''))
+  const old = names.map((_, c) => wordsAt(before, c))
+  const now = names.map((_, c) => wordsAt(next, c))
+  const taken = new Set(names.flatMap((_, c) => (old[c] === now[c] ? c : [])))
+  const places = now.map((words, c) => {
+    const place = old[c] === words ? c : old.findIndex((one, at) => one === words && !taken.has(at))
+    taken.add(place)
+    return place
+  })
+  return places.includes(-1) ? [...names] : places.map((place) => names[place] ?? newName())
+}
+
 interface Columns {
   columns: readonly string[]
   rows: Rows
 }
 
-/** Inserted and removed columns are found by what stands beside them. */
+/** Inserted and removed columns are found by what stands beside them, and moved ones by what stands in them. */
 export function nameColumns(before: Columns, next: Columns, names: readonly string[], width: number): string[] {
   const added = width - names.length
-  if (!added) return [...names]
+  if (!added) return haveColumnsMoved(before.rows, next.rows) ? nameMovedColumns(before.rows, next.rows, names) : [...names]
   let place = Math.min(width, names.length)
   const isSame = (old = '', text = '') => old === text || (isFormula(old) && isFormula(text))
   const compare = (old: readonly string[] = [], row: readonly string[] = []) => {

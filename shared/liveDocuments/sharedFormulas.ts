@@ -18,6 +18,9 @@ export interface Lines {
   columns: readonly string[]
 }
 
+/** Of longer ranges only the ends are known by name: each of many totals would have a long list. */
+const MOST_ROWS_NOTED = 250
+
 export function readsOf(text: string, { rows, columns }: Lines): Reads {
   const note = (names: readonly string[], found: Record<string, string>): IndexMap => {
     return (at) => {
@@ -27,7 +30,12 @@ export function readsOf(text: string, { rows, columns }: Lines): Reads {
     }
   }
   const found = { rows: {}, columns: {} }
-  remapFormulaRefs(text, note(rows, found.rows), note(columns, found.columns))
+  const noteRow = note(rows, found.rows)
+  noteRow.boundsOf = (from, to) => {
+    if (to - from < MOST_ROWS_NOTED) for (let at = from; at <= to; at++) noteRow(at)
+    return null
+  }
+  remapFormulaRefs(text, noteRow, note(columns, found.columns))
   return { text, ...found }
 }
 
@@ -55,6 +63,22 @@ export function followReads(text: string, names: Record<'rows' | 'columns', Name
       return place
     }
   }
-  const now = remapFormulaRefs(text, map('rows'), map('columns'))
+  const rows = map('rows')
+  // When two sort at once, or one deletes an end of it meanwhile, a total still counts all its rows.
+  rows.boundsOf = (from, to) => {
+    if (to - from >= MOST_ROWS_NOTED) return null
+    let [first, last] = [Number.POSITIVE_INFINITY, -1]
+    for (let at = from; at <= to; at++) {
+      const name = names.rows(at)
+      if (name === undefined) return null
+      const place = places.rows.of(name)
+      first = Math.min(first, place ?? first)
+      last = Math.max(last, place ?? last)
+    }
+    if (last < 0) return null
+    isMoved ||= first !== from || last !== to
+    return [first, last]
+  }
+  const now = remapFormulaRefs(text, rows, map('columns'))
   return isMoved ? now : text
 }

@@ -5,7 +5,7 @@ import * as Y from 'yjs'
 import { seededRandom } from '../draw/seededRandom.ts'
 import type { Sheet, SheetBody } from '../sheets/body.ts'
 import { Calculator } from '../sheets/engine/calculator.ts'
-import { deleteLines, insertLines } from '../sheets/structure.ts'
+import { deleteLines, insertLines, moveLines } from '../sheets/structure.ts'
 import { seedLiveDocument } from './seed.ts'
 import { type Fields, SharedBody } from './sharedBody.ts'
 
@@ -103,6 +103,71 @@ test('whoever begins the same free row has a row, with formulas and formats that
     }
   }
   expect(faults).toEqual([])
+})
+
+test('three sort, write and delete at once: each row stays whole, and the total counts them all', async () => {
+  const prices = [3, 1, 5, 2, 4, 6]
+  const list = prices.map((price, at) => [`name ${at}`, `${price}`, `=B${at + 2}*2`, `=SUM(B${at + 2}:C${at + 2})`])
+  const body = { ...START, sheets: [{ ...START.sheets[0], rows: [HEAD, ...list, ['Total', '=SUM(B2:B7)', '', '']] }] } as SheetBody
+  const start = await seedLiveDocument('w', (doc) => new SharedBody(doc).change(() => body as unknown as Fields, 'seed'))
+  const faults: string[] = []
+  for (let seed = 1; seed <= 150; seed++) {
+    const random = seededRandom(seed)
+    const upTo = (count: number) => Math.floor(random() * count)
+    const people = [new Person(), new Person(), new Person()]
+    people.forEach(({ doc }, at) => {
+      doc.clientID = at + 1
+      Y.applyUpdate(doc, start, 'remote')
+    })
+    const deleted = new Set<string>()
+    for (let step = 0; step < 10; step++) {
+      const person = people[upTo(3)] as Person
+      const { rows } = person.sheet
+      const r = 1 + upTo(rows.length - 2)
+      const [dice, column, name = ''] = [random(), upTo(2), rows[r]?.[0]]
+      if (dice < 0.4) {
+        const order = rows.map((_, at) => at)
+        const sorted = order.slice(1, -1).sort((a, b) => `${rows[a]?.[column]}`.localeCompare(`${rows[b]?.[column]}`))
+        person.change((now) => moveLines(now, 0, 'row', [0, ...(step % 2 ? sorted : sorted.reverse()), rows.length - 1]).fixed)
+      } else if (dice < 0.55 && deleted.size < 4) {
+        deleted.add(name)
+        person.change((now) => deleteLines(now, 0, 'row', r))
+      } else if (dice < 0.8) {
+        person.changeSheet((sheet) => ({ ...sheet, rows: rows.with(r, (rows[r] ?? []).with(1, `${10 + step}`)) }))
+      } else meet(people)
+    }
+    meet(people)
+    meet(people)
+    const [first, ...others] = people.map(({ sheet }) => JSON.stringify(sheet.rows))
+    if (others.some((other) => other !== first)) faults.push(`${seed}: apart`)
+    const { body: last, sheet } = people[0] as Person
+    const calculator = new Calculator(last)
+    const entries = sheet.rows.slice(1, -1)
+    const names = entries.map(([name = '']) => name)
+    if (new Set(names).size < names.length || list.some(([name = '']) => !names.includes(name) && !deleted.has(name)))
+      faults.push(`${seed}: ${names}`)
+    entries.forEach(([name, price], at) => {
+      const results = [2, 3].map((c) => calculator.text(0, at + 1, c)).join()
+      if (results !== `${Number(price) * 2},${Number(price) * 3}`) faults.push(`${seed}: ${name} has ${results} for ${price}`)
+    })
+    const total = calculator.text(0, sheet.rows.length - 1, 1)
+    if (total !== `${entries.reduce((sum, [, price]) => sum + Number(price), 0)}`) faults.push(`${seed}: the total is ${total}`)
+  }
+  expect(faults).toEqual([])
+})
+
+test('what one writes while another moves its column stands in that column', async () => {
+  const start = await seedLiveDocument('v', (doc) => new SharedBody(doc).change(() => START as unknown as Fields, 'seed'))
+  const [ann, ben] = [new Person(), new Person()]
+  for (const { doc } of [ann, ben]) Y.applyUpdate(doc, start, 'remote')
+  ann.change((now) => moveLines(now, 0, 'col', [1, 2, 0, 3]).fixed)
+  ben.changeSheet((sheet) => ({ ...sheet, rows: sheet.rows.with(1, ['new', '5', '=B2*2', '=SUM(B2:C2)']) }))
+  meet([ann, ben])
+  const rows = [
+    ['Price', 'Double', 'Item', 'Both'],
+    ['5', '=A2*2', 'new', '=SUM(A2:B2)'],
+  ]
+  expect([ann, ben].map(({ sheet }) => sheet.rows.slice(0, 2))).toEqual([rows, rows])
 })
 
 test('what was typed into a free row is taken back, and what others wrote there stays', async () => {

@@ -21,10 +21,36 @@ function takeNotes(text: string): { text: string; notes: Map<string, string> } {
   return { text: lines.slice(0, end).join('\n'), notes }
 }
 
-export function markdownToDocument(markdown: string): PageDocument {
-  const { text, notes } = takeNotes(markdown)
+/** The words of all footnotes, by the numbers that they have in the text. */
+function numberNotes(nodes: readonly PageNode[], notes = new Map<string, string>()): Map<string, string> {
+  for (const { type, attrs, content = [] } of nodes) {
+    if (type === 'footnote') notes.set(`${notes.size + 1}`, String(attrs?.text ?? ''))
+    numberNotes(content, notes)
+  }
+  return notes
+}
+
+/** What no words stand for, wherever it is in the text. */
+const THING = /^(?:image|widgetEmbed|officeEmbed|snippetEmbed)$/
+const thingsIn = (nodes: readonly PageNode[]): PageNode[] =>
+  nodes.flatMap((node) => (THING.test(node.type) ? [node] : thingsIn(node.content ?? [])))
+
+/** Written anew, a text keeps its footnotes where it still has their signs. The others and its pictures stand at its end. */
+export function rewrittenDocument(markdown: string, before: readonly PageNode[]): PageDocument {
+  const notes = numberNotes(before)
+  const { content } = markdownToDocument(markdown, notes)
+  const rest = [...notes].flatMap(([name, text]) =>
+    text && !markdown.includes(`[^${name}]`) ? [{ type: 'footnote', attrs: { text } }] : [],
+  )
+  return { type: 'doc', content: [...content, ...(rest.length ? [{ type: 'paragraph', content: rest }] : []), ...thingsIn(before)] }
+}
+
+/** `known`: notes whose words it need not repeat. */
+export function markdownToDocument(markdown: string, known: ReadonlyMap<string, string> = new Map()): PageDocument {
+  const { text, notes: written } = takeNotes(markdown)
+  const notes = new Map([...known, ...written])
   if (!notes.size) return markdownToPage(markdown)
-  const unused = new Set(notes.keys())
+  const unused = new Set(written.keys())
   const signs = new RegExp(`\\[\\^(${[...notes.keys()].join('|')})\\]`)
   const withNotes = (node: PageNode): PageNode[] => {
     if (node.type === 'codeBlock' || node.marks?.some(({ type }) => type === 'code')) return [node]

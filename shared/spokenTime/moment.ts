@@ -73,7 +73,7 @@ const SURE_SPAN = `(?:${SURE_TIME}${TO}(?:${SURE_TIME}|${HOUR_AT}${NEXT})|${BARE
 const FROM_TO = `(?:from|between|von)\\s+(?:${SURE_TIME}|${HOUR_AT})(?:${TO}|\\s+and\\s+)(?:${SURE_TIME}|${HOUR_AT}${NEXT})`
 const TIME = `(?:(?:${FROM_TO}|${AT}?(?:${SURE_SPAN}|${SURE_TIME}))${HALF_BEHIND}|${AT}${HOUR_AT}(?:${NEXT}|(?=\\s+(?:in\\s+the|at)\\s+(?:morning|afternoon|evening|night)\\b))${HALF_BEHIND})`
 /** "Friday 14.30" is a time, "Friday 12.50" as often an amount. */
-const LAST = `(?:(?<!\\d|\\b(?:pay|owes?|transfer)\\s.*)(?:1\\d|2[0-3])\\.(?:00|15|30|45)(?!\\d)|${BARE_HOUR}(?:${TO}${BARE_HOUR})?|${HOUR_AT}[-–]${HOUR_AT})${END}`
+const LAST = `(?:(?<!\\d|\\b(?:pay|owes?|transfer)\\s.*)(?:[01]?\\d|2[0-3])\\.(?:00|15|30|45)(?!\\d)|${BARE_HOUR}(?:${TO}${BARE_HOUR})?|${HOUR_AT}[-–]${HOUR_AT})${END}`
 /** Where a word begins that is no name: "Dr. Sun". */
 const HERE = '(?<![\\p{L}\\p{M}\\p{N}_]|\\b(?:dr|mrs?|ms|prof)\\.?\\s+)'
 

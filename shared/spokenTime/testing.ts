@@ -15,6 +15,7 @@ export const PHRASES: readonly (readonly [text: string, title: string, when: str
   ['Zahnarzt am 15.1. 14:30', 'Zahnarzt', '15 Jan 14:30'],
   ['Treffen 15.1. 14 bis 16 Uhr', 'Treffen', '15 Jan 14:00 +120'],
   ['Dentist tomorrow 14.30', 'Dentist', '14 Jan 14:30'],
+  ['Dentist thurs 14 jan 8.15', 'Dentist', '14 Jan 8:15'],
   ['Dentist tomorrow 14h', 'Dentist', '14 Jan 14:00'],
   ['Call the bank around 3 tomorrow', 'Call the bank', '14 Jan 15:00'],
   ['Call the bank in a week at 3', 'Call the bank', '20 Jan 15:00'],

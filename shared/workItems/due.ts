@@ -13,12 +13,15 @@ export interface DueInfo {
   allDay: boolean
 }
 
+/** "Sometime that day" is never kept with it. */
+const NAMED_SECOND = 1
+
 /** The times of day that stand for "sometime that day". */
 export function looksAllDay(time: number): boolean {
   const at = new Date(time)
   const hour = at.getHours()
   const minute = at.getMinutes()
-  if (hour === 23 && minute === 59) return true
+  if (hour === 23 && minute === 59) return at.getSeconds() !== NAMED_SECOND
   // Where clocks go forward at midnight, that day begins at one.
   return time === startOfDay(time) || (hour === DUE_HOUR && minute === 0 && at.getSeconds() === 0 && at.getMilliseconds() === 0)
 }
@@ -50,12 +53,11 @@ export function momentText(time: number): string {
 }
 
 /**
- * What is due at that very time. Five o'clock sharp and midnight stand for "sometime that day", of which nobody is told at that hour: a second
- * more says that it was named.
+ * What is due at that very time. Five o'clock sharp, midnight and the minute before it stand for "sometime that day", of which nobody is told
+ * at that hour: a second more says that it was named.
  */
 export function dueAtMoment(time: number): string {
-  const isSharp = time === startOfDay(time) || time === new Date(time).setHours(DUE_HOUR, 0, 0, 0)
-  return momentText(isSharp ? time + 1000 : time)
+  return momentText(looksAllDay(time) ? new Date(time).setSeconds(NAMED_SECOND) : time)
 }
 
 /** Times go to UTC, so that they compare as texts. Whole days and what cannot be read stay as they are. */

@@ -9,6 +9,7 @@ import { listNodes } from '../../db/nodes.ts'
 import { getActiveOrgId, setActiveOrgId } from '../../db/session.ts'
 import { createRow, createTable, listRows } from '../../db/tables.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
+import { createWidgetFile, trashWidgetFile } from '../../db/widgetFiles.ts'
 import { setApiConfig } from '../../localApi/config.ts'
 import { setPlatform } from '../../platform/contract.ts'
 import { createStandInPlatform } from '../../platform/standIn.ts'
@@ -272,6 +273,16 @@ test('a run that ended with the application says at which step, and is not begun
     { ok: true },
     { actionId: 'a-1', ok: false, message: expect.stringContaining('was closed') },
   ])
+})
+
+test('no row is added to a table that lies in the trash', async () => {
+  const { id: tableId } = createTable({})
+  const file = createWidgetFile({ kind: 'table', content: tableId })
+  const flow = makeFlow([{ type: 'add-table-row', tableId }])
+  expect((await runFlow(flow)).steps).toMatchObject([{ ok: true }])
+  trashWidgetFile(file.id)
+  expect((await runFlow(flow)).steps).toMatchObject([{ ok: false, message: 'That table is in the Trash.' }])
+  expect(listRows(tableId)).toHaveLength(1)
 })
 
 test('new rows start a flow, its own never do, and many at once are one more run', async () => {

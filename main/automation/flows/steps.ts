@@ -4,6 +4,7 @@ import { type FlowAction, type FlowStepType, isFlowStep } from '../../../shared/
 import { refusedRecipient, splitAddresses } from '../../../shared/mail/addresses.ts'
 import { tellWidgetsChanged, tellWindows } from '../../calls/events.ts'
 import { createNode } from '../../db/nodes.ts'
+import { tablesInTrash } from '../../db/shown.ts'
 import { createRow, getTable } from '../../db/tables.ts'
 import { askAi } from '../askAi.ts'
 import { sendHttpRequest } from './httpRequest.ts'
@@ -31,6 +32,7 @@ const STEPS: Readonly<Record<FlowStepType, Step>> = {
   'add-table-row': ({ tableId }) => {
     if (!tableId) throw new Error('No table chosen.')
     if (!getTable(tableId)) throw new Error('That table no longer exists.')
+    if (tablesInTrash().has(tableId)) throw new Error('That table is in the Trash.')
     createRow({ tableId, cells: {} })
     return { message: 'Added a row.' }
   },

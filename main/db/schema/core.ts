@@ -210,14 +210,18 @@ export function ensureFileSchema(db: Db): void {
 
 /** Snippets, templates, sharing, sessions and the trail. */
 export function ensureDeskSideSchema(db: Db): void {
+  ensureTable(db, 'templates', {
+    columns: `id TEXT PRIMARY KEY, name TEXT NOT NULL, description TEXT NOT NULL DEFAULT '', source_task_id TEXT,
+      widgets_json TEXT NOT NULL DEFAULT '[]', created_at INTEGER NOT NULL`,
+    // The documents and tables that its widgets show, as they were when it was saved.
+    later: { bodies_json: 'TEXT' },
+  })
   db.exec(`
     CREATE TABLE IF NOT EXISTS zv_snippets (id TEXT PRIMARY KEY, kind TEXT NOT NULL, name TEXT NOT NULL, description TEXT NOT NULL DEFAULT '',
       body_json TEXT NOT NULL, tags_json TEXT NOT NULL DEFAULT '[]', scope TEXT NOT NULL DEFAULT 'personal', org_id ${ORG}, author_id TEXT,
       revision INTEGER NOT NULL DEFAULT 1, usage_count INTEGER NOT NULL DEFAULT 0, ${TIMES});
     CREATE INDEX IF NOT EXISTS idx_zv_snippets_kind ON zv_snippets(org_id, kind);
     CREATE INDEX IF NOT EXISTS idx_zv_snippets_scope ON zv_snippets(org_id, scope);
-    CREATE TABLE IF NOT EXISTS templates (id TEXT PRIMARY KEY, name TEXT NOT NULL, description TEXT NOT NULL DEFAULT '', source_task_id TEXT,
-      widgets_json TEXT NOT NULL DEFAULT '[]', created_at INTEGER NOT NULL);
     CREATE TABLE IF NOT EXISTS share_links (id TEXT PRIMARY KEY, token TEXT NOT NULL UNIQUE, kind TEXT NOT NULL, entity_id TEXT NOT NULL,
       label TEXT NOT NULL DEFAULT '', scope TEXT NOT NULL CHECK (scope IN ('view', 'copy')), created_at INTEGER NOT NULL, expires_at INTEGER,
       view_count INTEGER NOT NULL DEFAULT 0, revoked INTEGER NOT NULL DEFAULT 0, created_by TEXT);

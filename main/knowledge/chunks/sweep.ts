@@ -46,7 +46,7 @@ const CHATS: Family = { type: 'chat', table: 'ai_chat_conversations', org: 's.or
 
 const PAGE = 100
 /** Rises when some sources are read in another way. Those that say the same as before keep their passages. */
-const READING = 3
+const READING = 4
 const VERSION = `${CHUNK_PARAMS_VERSION}.${READING}`
 
 function* staleSources({ type, table, org, condition, always = '0', write }: Family, isCurrent: boolean, swept: Swept) {

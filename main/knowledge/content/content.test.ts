@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { widgetToText } from '../../../shared/contentText/widgetText.ts'
+import { rewrittenDocument } from '../../../shared/markdown/footnotes.ts'
 import { mentionToken } from '../../../shared/mentions/mentions.ts'
 import { newTaskListContent } from '../../../shared/widgetContent/taskList.ts'
 import { createContact } from '../../calendar/contacts.ts'
@@ -212,6 +213,21 @@ test('a sheet says what stands in it; formulas are for those who ask for them', 
   const body = { version: 2, sheets: [{ name: 'Plan', columns: ['Item'], rows }] }
   expect(extractDocText('sheet', body)).toBe('Item\nClay |  | 6\nTotal')
   expect(extractDocText('sheet', body, WITH_FORMULAS)).toContain('Total | =SUM(C1:C1)')
+})
+
+test('footnotes are found below their text, and stay with it when a model writes it anew', () => {
+  const text = (words: string) => ({ type: 'text', text: words })
+  const note = (words: string) => ({ type: 'footnote', attrs: { text: words } })
+  const picture = { type: 'image', attrs: { src: 'zv-file://a' } }
+  const first = { type: 'paragraph', content: [text('Fire'), note('Hamer, p. 3'), text(' slowly.'), note('Ibid.')] }
+  const content = [first, { type: 'paragraph', content: [text('Wait.'), note('Ibid.')] }, picture]
+  expect(extractDocText('doc', { type: 'doc', content })).toBe('Fire slowly.\n Wait.\nHamer, p. 3\nIbid.\nIbid.')
+  expect(extractDocText('doc', { type: 'doc', content }, WITH_FORMULAS)).toContain('Fire[^1] slowly.[^2]\n')
+  expect(rewrittenDocument('Heat[^1], wait[^3].\n\n[^1]: Hamer, p. 4', content).content).toEqual([
+    { type: 'paragraph', content: [text('Heat'), note('Hamer, p. 4'), text(', wait'), note('Ibid.'), text('.')] },
+    { type: 'paragraph', content: [note('Ibid.')] },
+    picture,
+  ])
 })
 
 test('widgets read the live records behind them', () => {

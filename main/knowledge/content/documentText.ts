@@ -12,7 +12,7 @@ export interface Reach {
   chars: number
   /** Of each tab of a sheet. */
   rows: number
-  /** For whoever can make something of a formula. Its result is known to the open sheet alone. */
+  /** For whoever can make something of a formula, whose result is known to the open sheet alone, and of the signs of footnotes. */
   formulas?: boolean
 }
 const USUAL: Reach = { chars: DOC_TEXT_CAP, rows: MOST_ROWS }
@@ -23,13 +23,14 @@ export const FAR: Reach = { chars: 600_000, rows: 5000 }
 type Fields = Record<string, unknown>
 const objects = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isObject) : [])
 
-export function collectTiptapText(node: unknown): string {
+function collectTiptapText(node: unknown, signOf: (note: string) => string): string {
   if (!isObject(node)) return ''
   if (typeof node.text === 'string') return node.text
+  if (node.type === 'footnote') return signOf(isObject(node.attrs) ? String(node.attrs.text ?? '') : '')
   if (node.type === 'hardBreak') return '\n'
   const isLine = node.type === 'paragraph' || node.type === 'heading'
   const text = objects(node.content)
-    .map(collectTiptapText)
+    .map((child) => collectTiptapText(child, signOf))
     .join(isLine ? '' : ' ')
   return isLine ? `${text}\n` : text
 }
@@ -42,8 +43,18 @@ function sheetText(body: Fields, reach: Reach): string {
     .join('\n')
 }
 
+/** Footnotes stand below the text, so that both are found as they were written. */
+function writtenText(body: Fields, { formulas: hasSigns }: Reach): string {
+  const notes: string[] = []
+  const text = collectTiptapText(body.doc ?? body, (words) => {
+    notes.push(words)
+    return hasSigns ? `[^${notes.length}]` : ''
+  })
+  return [text.trimEnd(), ...notes.map((words, at) => (hasSigns ? `[^${at + 1}]: ${words}` : words))].join('\n')
+}
+
 const READERS: Readonly<Record<string, (body: Fields, reach: Reach) => string>> = {
-  doc: (body) => collectTiptapText(body.doc ?? body),
+  doc: writtenText,
   sheet: sheetText,
   slides: (body, { chars }) => docBodyToText('slides', body, {}, chars),
   widget: (body) => widgetFileBodyToText(body, '', mainWidgetResolvers()),

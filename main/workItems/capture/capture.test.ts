@@ -115,6 +115,7 @@ describe('a capture is read', () => {
     ['sunday call the school', 'to_do', 'Sunday call the school', '15. at 17'],
     ['sunday roast recipe from grandma', 'to_remember', 'Sunday roast recipe from grandma'],
     ['half past four pick up the parcel', 'to_do', 'Half past four pick up the parcel', '12. at 16:30'],
+    ['hand in the essay 13.3. 23:59', 'to_do', 'Hand in the essay', '13. at 23:59'],
     ['hand in the essay by midnight', 'to_do', 'Hand in the essay by midnight', '12. at 23:59'],
     ['remind me tomorrow at 9 to call the school', 'to_do', 'Call the school', '13. at 9'],
     ['dentist 14/4 at 10', 'to_meet', 'Dentist', '14. at 10'],

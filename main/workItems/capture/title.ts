@@ -72,8 +72,8 @@ export function withoutWhen(title: string, now = Date.now()): string {
 function withoutMoment(title: string, now: number): string {
   const moment = readMoment(withoutLength(title), now)
   if (!moment?.day || moment.bound === 'after') return title
-  // An item has no end: "from 10 to 12" stays. So does the last minute of a day, which is kept as that whole day.
-  const words = moment.length === null && moment.minute < 24 * 60 - 1 ? moment.words : moment.dayWords ? [moment.dayWords] : []
+  // An item has no end: "from 10 to 12" stays.
+  const words = moment.length === null ? moment.words : moment.dayWords ? [moment.dayWords] : []
   if (words.some(([from, to]) => /^\W*(?:until|till)\b/i.test(title.slice(from, to)))) return title
   const rest = withoutWords(title, words).trim()
   return SAYS_WHEN.test(rest) ? title : rest

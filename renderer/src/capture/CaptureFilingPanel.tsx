@@ -14,6 +14,7 @@ import { Kbd } from '../lib/kit/Kbd.tsx'
 import { Skeleton } from '../lib/kit/Skeleton.tsx'
 import { Segmented } from '../lib/kit/Tabs.tsx'
 import type { CaptureSource } from '../lib/services/captureConsole.ts'
+import { focusAt } from '../lib/services/textField.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import styles from './CaptureFilingPanel.module.css'
 import { type DueChoice, linesLeftInNotes } from './proposal.ts'
@@ -41,6 +42,7 @@ const DUE: readonly { value: DueChoice; label: string }[] = [
   { value: 'week', label: 'This week' },
   { value: 'date', label: 'Date' },
 ]
+const toLastWord = (field: HTMLTextAreaElement | null) => void (field && focusAt(field, null))
 /** Controls for which the key has a meaning: to what is chosen already it has none. */
 const HAS_ENTER = 'button:not([aria-checked="true"], [aria-pressed="true"]), select'
 
@@ -100,6 +102,8 @@ export function CaptureFilingPanel(props: CaptureFilingPanelProps) {
         {proposal && (
           <>
             <textarea
+              // Behind words that one has typed, the keys choose their kind. Those of a widget or a message are often put right first.
+              ref={source && !isCorrected ? toLastWord : null}
               className={styles.title}
               aria-label="Title"
               rows={1}

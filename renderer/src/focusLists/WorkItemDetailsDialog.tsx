@@ -38,7 +38,7 @@ const RSVPS = [
 export function WorkItemDetailsDialog({ item: current, desks, onClose }: WorkItemDetailsDialogProps) {
   // As it was when the editor opened: what another device changes meanwhile is no edit of the user's, and stays.
   const [item] = useState(current)
-  const { original, edits, set, isChanged, forget } = useBegunEdits(`edit ${item.id}`, () => readItemEdits(item), 'notes')
+  const { edits, set, isChanged, forget } = useBegunEdits(`edit ${item.id}`, () => readItemEdits(item), 'notes')
   const [message, setMessage] = useState('')
   const [busy, setBusy] = useState(false)
   const [changed, setChanged] = useState(false)
@@ -123,7 +123,7 @@ export function WorkItemDetailsDialog({ item: current, desks, onClose }: WorkIte
             {!(edits.intentClass in INTENT_LABELS) && <option value={edits.intentClass}>{edits.intentClass}</option>}
           </SelectField>
           <TextField label="Due" type="date" value={edits.dueDay} onChange={(dueDay) => set({ dueDay })} />
-          {original.dueTime && <TextField label="At" type="time" value={edits.dueTime} onChange={(dueTime) => set({ dueTime })} />}
+          {edits.dueDay && <TextField label="At" type="time" value={edits.dueTime} onChange={(dueTime) => set({ dueTime })} />}
         </Pair>
         <Pair>
           <SelectField label="Desk" value={edits.deskId} onChange={(deskId) => set({ deskId })}>

@@ -13,7 +13,7 @@ import { openFocusItem } from '../lib/services/focusItem.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { announceWorkItems, useWorkItemStore } from '../lib/stores/workItems.ts'
 import { recordUndoWithToast } from '../lib/undo/undo.ts'
-import { changeStates, closeTask } from '../workItems/index.ts'
+import { askForSubtasks, changeStates, closeTask } from '../workItems/index.ts'
 import { askAssistantAboutItems, openDesk } from './itemPrompts.ts'
 import { openItemSource } from './itemSource.ts'
 import { buildFocusItemMenuItems } from './menus.ts'
@@ -38,7 +38,10 @@ export const closeItem = async (item: WorkItem): Promise<void> =>
 export const reopenItem = (item: WorkItem): Promise<void> =>
   withUndo(`Reopened “${item.title || 'Untitled task'}”`, 'undo', () => useWorkItemStore.getState().setState(item.id, 'open'))
 export const archiveItem = (item: WorkItem): Promise<void> =>
-  withUndo(`Archived “${item.title || 'Untitled task'}”`, 'archive', () => useWorkItemStore.getState().setState(item.id, 'archived'))
+  withUndo(`Archived “${item.title || 'Untitled task'}”`, 'archive', async () => {
+    const subtasks = await askForSubtasks(item)
+    if (subtasks) for (const { id } of [...subtasks, item]) await useWorkItemStore.getState().setState(id, 'archived')
+  })
 
 const MORNING_HOUR = 8
 

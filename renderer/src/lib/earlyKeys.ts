@@ -284,8 +284,8 @@ export async function typeIntoScreen(shown: Promise<unknown> = Promise.resolve()
   const older = new Set(document.querySelectorAll('input, textarea, [contenteditable]'))
   const own: EarlyKeys = Object.assign(keepKeys(), { isAnywhere: true, isUnsure: true, isAhead: true })
   const isThere = () => isEditableTarget(document.activeElement) && !older.has(document.activeElement as Element)
-  let until = Number.POSITIVE_INFINITY
-  // Its code may still be loading, for as long as the computer takes.
+  // Its code may still be loading. Whoever goes back meanwhile never sees it.
+  let until = performance.now() + LONGEST_WAIT_MS
   void shown.then(() => (until = performance.now() + OPENING_MS))
   while (own.isOpen && !isThere() && performance.now() < until) await nextPicture()
   // It may have none, and somebody may still be writing where they were.

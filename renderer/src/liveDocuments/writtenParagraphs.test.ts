@@ -105,6 +105,13 @@ test.each<[string, string, () => void, string]>([
   ada.editor.commands.insertContent('!')
   arrive()
   expect(ben.text).toBe(wanted.replace(', hot', ', hot!'))
+  // When he takes his step back, all is there, and nothing twice.
+  ben.editor.commands.undo()
+  arrive()
+  await Promise.resolve()
+  arrive()
+  const letters = (text: string) => [...text.replaceAll('|', '')].sort().join('')
+  expect([ada.text, letters(ben.text)]).toEqual([ben.text, letters(HOT.replace('hot', 'hot!'))])
 })
 
 test('words that could be seen go with their paragraph', () => {

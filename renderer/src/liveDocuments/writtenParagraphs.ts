@@ -4,8 +4,9 @@ import { Extension } from '@tiptap/core'
 import type { Node, Schema } from '@tiptap/pm/model'
 import { Plugin, PluginKey, Selection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
-import { type ProsemirrorBinding, prosemirrorJSONToYXmlFragment, ySyncPluginKey } from '@tiptap/y-tiptap'
+import { type ProsemirrorBinding, prosemirrorJSONToYXmlFragment, ySyncPluginKey, yUndoPluginKey } from '@tiptap/y-tiptap'
 import * as Y from 'yjs'
+import { followBroughtBack, noteBroughtBack } from './broughtBack.ts'
 import { updatesOfOthers } from './liveConnection.ts'
 
 type Type = Y.AbstractType<unknown>
@@ -103,6 +104,7 @@ function putBack(gone: Gone, transaction: Y.Transaction, { schema, back }: { sch
   let left = top._item?.left ?? null
   while (left?.deleted) left = left.left
   parent.insertAfter(left?.content instanceof Y.ContentType ? (left.content.type as unknown as Y.XmlElement) : null, [anew])
+  noteBroughtBack(transaction.doc, top)
   const text = textsIn(anew as unknown as Type).find((one) => plainText(one) === lettersOf(pieces))
   let at = lettersOf(pieces).length
   for (const { letters, writer } of pieces.toReversed()) {
@@ -178,6 +180,13 @@ export const writtenParagraphs = (doc: Y.Doc) =>
   Extension.create({
     name: 'writtenParagraphs',
     addProseMirrorPlugins: () => [
-      new Plugin({ key: new PluginKey('writtenParagraphs'), view: (view) => ({ destroy: follow(doc, view) }) }),
+      new Plugin({
+        key: new PluginKey('writtenParagraphs'),
+        view(view) {
+          const steps = yUndoPluginKey.getState(view.state)?.undoManager
+          const ends = [follow(doc, view), steps && followBroughtBack(doc, steps)]
+          return { destroy: () => ends.forEach((end) => void end?.()) }
+        },
+      }),
     ],
   })

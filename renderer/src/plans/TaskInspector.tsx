@@ -1,9 +1,9 @@
 // Everything about the selected task of a plan. Words are stored while they are typed, figures when their field is left.
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
 import { readNumber, writeNumber } from '../../../shared/cellValues.ts'
-import { readLength } from '../../../shared/planner/intent.ts'
 import { holidaySet, isWorking } from '../../../shared/plans/calendar.ts'
 import { dayOf, endOfDay, startOfDay } from '../../../shared/plans/days.ts'
+import { readEstimate } from '../../../shared/plans/estimate.ts'
 import { isDone, type PlanTask, type ProjectPlan, type TaskPlanPatch } from '../../../shared/plans/types.ts'
 import { regionOf } from '../../../shared/sheets/region.ts'
 import { formatWeekday, toDateField } from '../lib/dates.ts'
@@ -97,12 +97,6 @@ function AmountField({
     onSave(amount)
   }
   return <DraftField {...rest} inputMode="decimal" value={value === null ? '' : writeNumber(value, region)} onSave={save} />
-}
-
-/** "40h", "1,5 hours" and "90 min" are hours as well. */
-function readHours(text: string): number | null {
-  const length = readLength(text)
-  return readNumber(text.replace(/\s*h(?:(?:ou)?rs?)?\s*$/i, ''), region) ?? (length && length.minutes / MINUTES)
 }
 
 /** `onSave` is a promise where the day may become another one. */
@@ -204,8 +198,8 @@ export function TaskInspector({ task, plan, onClose }: { task: PlanTask; plan: P
             !task.isMilestone && task.planStart !== null && task.planDue !== null ? 'Start and due decide how long it takes.' : undefined
           }
           value={task.estimateMinutes === null ? null : Math.round((task.estimateMinutes / MINUTES) * 100) / 100}
-          read={readHours}
-          onSave={(hours) => change({ estimateMinutes: hours === null ? null : Math.round(hours * MINUTES) })}
+          read={(text) => readEstimate(text, 'h')}
+          onSave={(estimateMinutes) => change({ estimateMinutes })}
         />
         <DraftField
           label="Progress in %"

@@ -59,3 +59,29 @@ test('what changed while its desk was closed goes along the wires once the desk 
   tellNodeChange({ type: 'updated', id: 'task', patch: { workItemState: 'completed' } })
   expect([await written(), await written()]).toEqual([[{ content: 'Buy tyres' }], []])
 })
+
+test('a webhook is sent at once though its desk stays closed, and not once more when that is opened', async () => {
+  vi.useFakeTimers()
+  const all = [widget('answers', 'table', 'form'), widget('hook', 'webhook', JSON.stringify({ url: 'https://kiln.example/in' }))]
+  const links = [{ ...wire, targetWidgetId: 'hook', type: 'context' } as WidgetLink]
+  const core = answerCalls({
+    tables: { inWords: () => [['Ann']] },
+    widgets: { get: (id) => all.find((one) => one.id === id) ?? null },
+    widgetLinks: { listByTask: () => links, update: () => null },
+    webhooks: { send: () => ({ ok: true, status: 200, error: null }) },
+  })
+  runWires()
+  const settle = async () => {
+    await vi.dynamicImportSettled()
+    await vi.advanceTimersByTimeAsync(1000)
+    return core.argsOf('webhooks:send').length
+  }
+  core.tell('widgets:shownChanged', { recordId: 'form', widgetIds: ['answers'], at: Date.now(), isReceived: false })
+  expect(await settle()).toBe(1)
+  tellWidgetChange(all[0] as Widget, { type: 'updated', patch: { content: 'form' }, isOpen: false })
+  expect(await settle()).toBe(2)
+  useWidgetStore.setState({ widgets: all, deskId: 'desk' })
+  useWidgetLinkStore.setState({ links })
+  for (const one of all) tellWidgetChange(one, { type: 'loaded', isOpen: true })
+  expect([await settle(), core.argsOf('webhooks:send')[0]]).toEqual([2, [{ url: 'https://kiln.example/in', body: 'Ann' }]])
+})

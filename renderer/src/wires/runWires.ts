@@ -58,10 +58,10 @@ function begin(link: WidgetLink, path: Path): Run {
 const runsByItself = ({ type, enabled }: WidgetLink, source: Widget, target: Widget | undefined) =>
   enabled && (source.kind === 'agent' || type !== 'context' || target?.kind === 'webhook')
 
-function schedule(source: Widget, path: Path, links: readonly WidgetLink[] = useWidgetLinkStore.getState().links) {
+function schedule(source: Widget, path: Path, links: readonly WidgetLink[] = useWidgetLinkStore.getState().links, find = widgetById) {
   for (const link of links) {
     const { id, sourceWidgetId, targetWidgetId } = link
-    if (sourceWidgetId !== source.id || path.has(targetWidgetId) || !runsByItself(link, source, widgetById(targetWidgetId))) continue
+    if (sourceWidgetId !== source.id || path.has(targetWidgetId) || !runsByItself(link, source, find(targetWidgetId))) continue
     clearTimeout(timers.get(id)?.timer)
     const run = begin(link, new Set([...path, source.id]))
     const go = async () => {
@@ -69,7 +69,7 @@ function schedule(source: Widget, path: Path, links: readonly WidgetLink[] = use
       const now = present(link)
       if (now?.enabled) await carryQuietly({ ...run, link: now })
     }
-    const isSlow = link.type === 'transform' || ['table', 'webhook'].includes(widgetById(targetWidgetId)?.kind ?? '')
+    const isSlow = link.type === 'transform' || ['table', 'webhook'].includes(find(targetWidgetId)?.kind ?? '')
     timers.set(id, { timer: setTimeout(() => void go(), QUIET), go, isSlow })
   }
 }
@@ -269,24 +269,32 @@ async function writeToDocument(run: Run, source: Widget, { kind, content }: Widg
   status().markRan(id)
 }
 
-const scheduleOfDesk = (widget: Widget, path: Path) =>
-  void api.widgetLinks.listByTask(widget.taskId).then(
-    (links) => schedule(widget, path, links),
-    (error: unknown) => console.error('[wires]', error),
-  )
+async function scheduleWhere(isWanted: (target: Widget) => boolean, source: Widget, path: Path) {
+  const links = await api.widgetLinks.listByTask(source.taskId)
+  const ends = links.filter(({ sourceWidgetId }) => sourceWidgetId === source.id).map(({ targetWidgetId }) => findWidget(targetWidgetId))
+  const targets = (await Promise.all(ends)).filter((target) => target !== null && isWanted(target))
+  const wanted = links.filter(({ targetWidgetId }) => targets.some((target) => target?.id === targetWidgetId))
+  schedule(source, path, wanted, (id) => targets.find((target) => target?.id === id) ?? undefined)
+}
+const tellFault = (error: unknown) => console.error('[wires]', error)
+const isWebhook = ({ kind }: Widget) => kind === 'webhook'
+
+/** Another service waits for it, and the desk may stay closed for days. Its other wires run when it is opened. */
+export const sendFromClosedDesk = (source: Widget, path: Path) => scheduleWhere(isWebhook, source, path).catch(tellFault)
 
 const carryChange: WidgetChangeListener = (widget, { type, patch, isOpen }) => {
   if (type !== 'updated' || patch?.content === undefined) return
   const path = pathOf(widget.id, patch.content)
   // What others send arrives on desks that are not open, too.
-  if (widget.kind === 'inbound-hook' && !isOpen) scheduleOfDesk(widget, path)
+  if (widget.kind === 'inbound-hook' && !isOpen) void scheduleWhere(() => true, widget, path).catch(tellFault)
   else if (widget.kind !== 'agent') schedule(widget, path)
-  else if (path.has(widget.id)) void handOn(widget, path, isOpen).catch((error: unknown) => console.error('[wires]', error))
+  else if (path.has(widget.id)) void handOn(widget, path, isOpen).catch(tellFault)
 }
 
 /**
  * Returns what ends it. `missed`: what changed while this was being loaded. `changedElsewhere`: the widgets whose table or document was
- * changed while their desk was closed, as by the answers to a form, and the desks whose tasks were. Their wires run when it is opened.
+ * changed while their desk was closed, as by the answers to a form, and the desks whose tasks were. Their wires run when it is opened,
+ * except for webhooks, which have gone at once.
  */
 export function followWires(
   missed: readonly Parameters<WidgetChangeListener>[] = [],
@@ -296,7 +304,7 @@ export function followWires(
     const id = listsTasks(widget) ? widget.taskId : widget.id
     const path = changedElsewhere.get(id)
     if (!path) return
-    scheduleOfDesk(widget, path)
+    void scheduleWhere((target) => !isWebhook(target), widget, path).catch(tellFault)
     // Another list of the same desk comes right after this one.
     queueMicrotask(() => changedElsewhere.delete(id))
   }

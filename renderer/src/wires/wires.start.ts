@@ -1,22 +1,43 @@
-import { onListedTasksChange } from '../lib/stores/listedTasks.ts'
-import { fromUser } from '../lib/stores/origins.ts'
+import { api } from '../lib/api/index.ts'
+import { listsTasks, onListedTasksChange } from '../lib/stores/listedTasks.ts'
+import { fromUser, type Path, pathOf } from '../lib/stores/origins.ts'
 import { onShownChange } from '../lib/stores/shownChanges.ts'
 import { onWidgetChange, type WidgetChangeListener } from '../lib/stores/widgetChanges.ts'
 import { useWidgetStore } from '../lib/stores/widgets.ts'
 import { useWidgetLinkStore } from '../lib/stores/wires.ts'
 import { ChangedElsewhere } from './changedElsewhere.ts'
 
+/** `id`: of the widget, or of the desk whose tasks have changed. */
+async function sendFromClosedDesk(id: string, path: Path) {
+  const widget = await api.widgets.get(id)
+  const deskId = widget?.taskId ?? id
+  const links = await api.widgetLinks.listByTask(deskId)
+  if (!links.length) return
+  const changed = widget ? [widget] : (await api.widgets.listByTask(deskId)).filter(listsTasks)
+  const wires = await import('./runWires.ts')
+  for (const source of changed) void wires.sendFromClosedDesk(source, path)
+}
+
 /** Desks without wires and agents need nothing of this. */
 export function runWires() {
   const changedElsewhere = new ChangedElsewhere()
+  const changeElsewhere = (id: string, path: Path) => {
+    changedElsewhere.set(id, path)
+    sendFromClosedDesk(id, path).catch((error: unknown) => console.error('[wires]', error))
+  }
   onShownChange(
     () => {},
-    (id, { path, isReceived }) => !isReceived && changedElsewhere.set(id, path),
+    (id, { path, isReceived }) => !isReceived && changeElsewhere(id, path),
   )
   onListedTasksChange(
     () => {},
-    (deskId) => changedElsewhere.set(deskId, fromUser),
+    (deskId) => changeElsewhere(deskId, fromUser),
   )
+  // Written on Home, or stored only after its desk was left.
+  onWidgetChange(({ id, kind }, { type, patch, isOpen }) => {
+    const isText = type === 'updated' && patch?.content !== undefined && kind !== 'agent' && kind !== 'inbound-hook'
+    if (isText && !isOpen) changeElsewhere(id, pathOf(id, patch.content ?? ''))
+  })
   const isNeeded = () =>
     useWidgetLinkStore.getState().links.length > 0 || useWidgetStore.getState().widgets.some(({ kind }) => kind === 'agent')
   const begin = (first?: Parameters<WidgetChangeListener>) => {

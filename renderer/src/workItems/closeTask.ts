@@ -8,7 +8,7 @@ import { askToChoose, askToConfirm } from '../lib/prompt/prompts.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { useUndoStore } from '../lib/undo/undo.ts'
-import { subtreeOf } from './itemTree.ts'
+import { openStepsOf } from './itemTree.ts'
 import { changeStates } from './stateUndo.ts'
 
 /** The desk that an item stands on; a member of a group without one stands where its leader does. */
@@ -50,29 +50,29 @@ export async function closeTask(item: WorkItem, state: WorkItemState): Promise<v
   }
 }
 
+/** The open subtasks that are to go with the item; null when it is to stay too. */
+export async function askForSubtasks(item: WorkItem): Promise<WorkItem[] | null> {
+  const subtasks = openStepsOf(item.id, useWorkItemStore.getState().items)
+  const count = subtasks.length
+  if (!count) return []
+  const answer = await askToChoose({
+    title: 'Close its subtasks too?',
+    label: `“${item.title || 'This item'}” still has ${count} open ${count === 1 ? 'subtask' : 'subtasks'}.`,
+    choices: [
+      { value: 'all', label: `Close all ${count} with it` },
+      { value: 'one', label: 'Just this one — subtasks stay open' },
+    ],
+  })
+  if (answer === 'all') return subtasks
+  return answer === 'one' ? [] : null
+}
+
 async function close(item: WorkItem, state: WorkItemState, joinDesk: () => void): Promise<void> {
   const { items, setState } = useWorkItemStore.getState()
-  const below = subtreeOf(item.id, items)
-  const subtasks = items.filter((one) => one.id !== item.id && below.has(one.id) && isLiveWorkItem(one))
-  const closed = new Set([item.id])
-  if (subtasks.length) {
-    const count = subtasks.length
-    const answer = await askToChoose({
-      title: 'Close its subtasks too?',
-      label: `“${item.title || 'This item'}” still has ${count} open ${count === 1 ? 'subtask' : 'subtasks'}.`,
-      choices: [
-        { value: 'all', label: `Close all ${count} with it` },
-        { value: 'one', label: 'Just this one — subtasks stay open' },
-      ],
-    })
-    if (answer !== 'all' && answer !== 'one') return
-    if (answer === 'all') {
-      for (const subtask of subtasks) {
-        await setState(subtask.id, closeActionFor(subtask.intentClass).state)
-        closed.add(subtask.id)
-      }
-    }
-  }
+  const subtasks = await askForSubtasks(item)
+  if (!subtasks) return
+  for (const subtask of subtasks) await setState(subtask.id, closeActionFor(subtask.intentClass).state)
+  const closed = new Set([item, ...subtasks].map(({ id }) => id))
   await setState(item.id, state)
 
   const { nodes, update } = useNodeStore.getState()

@@ -1,7 +1,7 @@
 // Work items for the other areas of the window. The rules about them stand in shared/workItems.
 export { useWorkItemStore } from '../lib/stores/workItems.ts'
 export { AssigneeAvatars, AssigneePicker } from './Assignees.tsx'
-export { closeTask, deskOfItem } from './closeTask.ts'
+export { askForSubtasks, closeTask, deskOfItem } from './closeTask.ts'
 export { buildSignalInsights, buildWeeklyCompletionLines, useCompletionOfferStore } from './completionOffers.ts'
 export { type FocusCapture, isFocusCaptureQuery, parseFocusCapture } from './focusCapture.ts'
 export { type ItemActivity, itemsDueToday, newestItemActivity, splitHomeRadar, topItems, wokenItems } from './homeRadar.ts'

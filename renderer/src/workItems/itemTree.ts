@@ -1,5 +1,6 @@
 // Items gathered in groups form a small tree. These functions lay it out as rows, and work out what a drag changes.
 import type { WorkItem } from '../../../shared/records/workItem.ts'
+import { isLiveWorkItem } from '../../../shared/workItems/items.ts'
 import { MAX_GROUP_DEPTH } from '../../../shared/workItems/states.ts'
 
 export interface ItemTreeRow {
@@ -71,6 +72,13 @@ export function subtreeOf(id: string, items: readonly WorkItem[], members = memb
   const found = new Set([id])
   for (const one of found) for (const member of members.get(one) ?? []) found.add(member.id)
   return found
+}
+
+/** What is still to be done for an item: the steps of a task stand below it, the members of a group name it. */
+export function openStepsOf(id: string, items: readonly WorkItem[]): WorkItem[] {
+  const found = new Set([id])
+  for (const above of found) for (const item of items) if (item.parentId === above || item.groupId === above) found.add(item.id)
+  return items.filter((item) => item.id !== id && found.has(item.id) && isLiveWorkItem(item))
 }
 
 function heightOf(id: string, members: Members, seen = new Set<string>()): number {

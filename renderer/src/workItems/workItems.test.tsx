@@ -188,6 +188,15 @@ test('closing asks about subtasks and about the desk on which nothing is left', 
   expect(core.argsOf('nodes:update').at(-1)?.slice(0, 2)).toEqual(['desk', { status: 'open' }])
 })
 
+test('the steps of a task are asked about, and what stands below them', async () => {
+  const step = { kind: 'task', parentId: 'trip' } as const
+  await show(item('trip', { kind: 'task', parentId: 'desk' }), item('pack', step), item('socks', { parentId: 'pack' }), item('other'))
+  const asked = answer('all')
+  await closeTask(stored[0] as WorkItem, 'completed')
+  expect(asked[0]).toBe('Close its subtasks too? “trip” still has 2 open subtasks.')
+  expect(states()).toEqual({ trip: 'completed', pack: 'completed', socks: 'completed', other: 'open' })
+})
+
 test('notes taken back where the task stands on a desk are taken back in Focus too', async () => {
   await show(item('a', { kind: 'task', description: 'Pencil only' }))
   stored = [item('a', { kind: 'task', description: '' })]

@@ -496,6 +496,24 @@ test('what is typed after adding rows and columns stands in their first cells', 
   expect(rows).toEqual(['Item|l|Price|r', 'a|||', 'Arch||480|', 'b|||'])
 })
 
+test('what is typed in a new row stands as its column does', () => {
+  const editor = write('')
+  const right = 'style="text-align: right"'
+  editor.commands.setContent(`<table><tr><th>Item</th><th>Price</th></tr><tr><td>Arch</td><td><p ${right}>480</p></td></tr></table>`)
+  editor.commands.setTextSelection(editor.state.doc.content.size - 4)
+  key(editor, 'Tab')
+  addCells(editor.chain(), 'above').run()
+  const aligned = [...editor.view.dom.querySelectorAll('tr')].map(({ cells }) =>
+    [...cells].map((cell) => cell.querySelector('p')?.style.textAlign),
+  )
+  expect(aligned).toEqual([
+    ['', ''],
+    ['', 'right'],
+    ['', 'right'],
+    ['', 'right'],
+  ])
+})
+
 test('the key that clears the formatting decides about no suggestion', () => {
   const editor = new Editor({ element: null, extensions: buildDocEditorExtensions({ more: [trackChanges, clearFormattingKey] }) })
   made.push(editor)

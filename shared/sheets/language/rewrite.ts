@@ -9,6 +9,8 @@ export interface IndexMap {
   (index: number): number | undefined
   /** They only change places: none is gone, none is new. */
   isMove?: true
+  /** The first and the last of the lines of a range, where these are known one by one. */
+  boundsOf?: (from: number, to: number) => readonly [number, number] | null
 }
 type MoveReference = (node: RefNode | RangeNode) => RefNode | RangeNode | undefined
 
@@ -127,7 +129,7 @@ export function movedTogether(from: number, to: number, map: IndexMap): readonly
 
 /** A total goes on counting all its lines when the last of them is now the first. */
 const mapBounds = (from: number, to: number, map: IndexMap): readonly [number | undefined, number | undefined] =>
-  (map.isMove && movedTogether(from, to, map)) || [mapBound(from, to, map), mapBound(to, from, map)]
+  map.boundsOf?.(from, to) || (map.isMove && movedTogether(from, to, map)) || [mapBound(from, to, map), mapBound(to, from, map)]
 
 function mapReference(node: RefNode | RangeNode, rows: IndexMap, columns: IndexMap): RefNode | RangeNode | undefined {
   if (node.kind === 'ref') {

@@ -105,7 +105,7 @@ CREATE TABLE sync_waiting (type TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT 
       item TEXT NOT NULL, source TEXT NOT NULL, noted_at INTEGER, PRIMARY KEY (type, id, scope)) WITHOUT ROWID;
 CREATE TABLE sync_words (id TEXT PRIMARY KEY REFERENCES widgets(id) ON DELETE CASCADE, content TEXT NOT NULL);
 CREATE TABLE templates (id TEXT PRIMARY KEY, name TEXT NOT NULL, description TEXT NOT NULL DEFAULT '', source_task_id TEXT,
-      widgets_json TEXT NOT NULL DEFAULT '[]', created_at INTEGER NOT NULL);
+      widgets_json TEXT NOT NULL DEFAULT '[]', created_at INTEGER NOT NULL, bodies_json TEXT);
 CREATE TABLE time_blocks (id TEXT PRIMARY KEY, task_id TEXT REFERENCES nodes(id) ON DELETE CASCADE, title TEXT NOT NULL DEFAULT '',
       start_ms INTEGER NOT NULL, duration_min INTEGER NOT NULL, status TEXT NOT NULL DEFAULT 'planned',
       created_at INTEGER NOT NULL, updated_at INTEGER NOT NULL, org_id TEXT NOT NULL DEFAULT 'personal', recurrence TEXT, series_id TEXT, trashed_at INTEGER, sync_rev INTEGER NOT NULL DEFAULT 0, needs_sync INTEGER NOT NULL DEFAULT 1, meeting_json TEXT, origin TEXT NOT NULL DEFAULT 'manual', locked INTEGER NOT NULL DEFAULT 0, push_policy TEXT NOT NULL DEFAULT 'local', transparency TEXT, visibility TEXT, external_event_id TEXT, external_calendar_id TEXT, calendar_id TEXT, external_etag TEXT, sync_state TEXT, last_synced_at INTEGER, file_uid TEXT, file_sequence INTEGER, time_zone TEXT);

@@ -1,6 +1,8 @@
 // Documents that the assistant makes, fills and edits.
 
+import { rewrittenDocument } from '../../../../shared/markdown/footnotes.ts'
 import { markdownToNodes } from '../../../../shared/markdown/markdownToPage.ts'
+import type { PageNode } from '../../../../shared/markdown/pageText.ts'
 import type { DocType, Document } from '../../../../shared/records/document.ts'
 import { api } from '../../lib/api/index.ts'
 import { settleDocument } from '../../lib/documentSaver/documentSaver.ts'
@@ -175,9 +177,9 @@ export const documentHandlers: Handlers<'create-document' | 'generate-document' 
       if (body && operation === 'replace' && hasUnread) return writtenSince(label)
       if (document.docType !== 'doc') return refused('AI edits cover written documents for now; use set-cell for sheets.')
       if (body) {
-        const added = markdownToNodes(body)
         const change = (current: Document) => {
           const tree = treeOfBody(current.body) ?? emptyTree()
+          const added = operation === 'replace' ? rewrittenDocument(body, tree.content as PageNode[]).content : markdownToNodes(body)
           const old = (tree.content ?? []).filter((node, _, all) => all.length > 1 || node.type !== 'paragraph' || node.content?.length)
           return bodyWithTree(current.body, { ...tree, content: joinBlocks(old, added, operation) })
         }

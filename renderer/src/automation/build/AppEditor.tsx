@@ -7,6 +7,7 @@ import { SelectField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { tableLabel } from '../../lib/services/tableLabel.ts'
 import { messageOf } from '../lib/recordStore.ts'
 import { removePart } from '../lib/removePart.ts'
 import { Trouble, WorkHead } from '../lib/WorkHead.tsx'
@@ -104,7 +105,7 @@ export function AppEditor({ app, tables, onDeleted }: { app: App; tables: readon
                   }}
                   options={[
                     { value: '', label: 'Choose a table…' },
-                    ...tables.map(({ id, title }) => ({ value: id, label: title || 'Untitled table' })),
+                    ...tables.map((table) => ({ value: table.id, label: tableLabel(table) })),
                   ]}
                 />
               )}

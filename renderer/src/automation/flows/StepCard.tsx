@@ -6,6 +6,7 @@ import { SelectField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { toneStyle } from '../../lib/kit/tones.ts'
+import { tableLabel } from '../../lib/services/tableLabel.ts'
 import { useFirstField } from '../lib/useFirstField.ts'
 import styles from './Flow.module.css'
 import { METHODS, STEP_WORDS } from './words.ts'
@@ -41,9 +42,9 @@ function Choice({
       {field === 'tableId' && <option value="">Choose a table…</option>}
       {isGone && <option value={value}>A table that no longer exists</option>}
       {field === 'tableId' &&
-        tables.map(({ id, title }) => (
-          <option key={id} value={id}>
-            {title || 'Untitled table'}
+        tables.map((table) => (
+          <option key={table.id} value={table.id}>
+            {tableLabel(table)}
           </option>
         ))}
     </SelectField>

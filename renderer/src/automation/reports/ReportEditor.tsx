@@ -12,6 +12,7 @@ import { Chip } from '../../lib/kit/Chip.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { tableLabel } from '../../lib/services/tableLabel.ts'
 import { counted } from '../dashboard/figures.ts'
 import { messageOf } from '../lib/recordStore.ts'
 import { Trouble, WorkHead } from '../lib/WorkHead.tsx'
@@ -117,7 +118,7 @@ export function ReportEditor({ report, tables, onDeleted }: { report: Report; ta
           {tables.map((table) => (
             <Check
               key={table.id}
-              label={table.title || 'Untitled table'}
+              label={tableLabel(table)}
               checked={value.sourceTableIds.includes(table.id)}
               onChange={(isChosen) => choose(table.id, isChosen)}
             />

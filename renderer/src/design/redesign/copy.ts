@@ -19,12 +19,15 @@ export function copyOf(content: DesignText): Copy {
   return { text: sourceText(pieces), content, pieces: pieces.length ? pieces : null }
 }
 
+/** Kept from an earlier visit, a text has the signs of its pictures, but not the pictures. */
+const PICTURE_SIGN = /^\[image(?:: .*)?\]$/gm
+
 export function typeCopy(text: string, { pieces }: Copy): Copy {
   if (!text.trim()) return { ...NO_COPY, text }
   const next = pieces ? readSource(text, pieces) : []
   // Another text in the place of all of the old one begins with its own title.
   const isNew = !next.some((piece) => pieces?.includes(piece))
-  if (isNew) return { text, content: parsePlainText(text), pieces: null }
+  if (isNew) return { text, content: parsePlainText(text.replace(PICTURE_SIGN, '')), pieces: null }
   return { text, content: storyOfPieces(next), pieces: next }
 }
 

@@ -1,6 +1,7 @@
 // Makes a desk or room, or edits one. A name is all it takes; everything else may stay as it is.
 import { type FormEvent, useEffect, useId, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { readEstimate } from '../../../../shared/plans/estimate.ts'
 import type { Template } from '../../../../shared/records/desk.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { useBegunEdits } from '../../lib/kit/begunEdits.ts'
@@ -13,7 +14,7 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { AxisDotPicker } from './AxisDotPicker.tsx'
 import { endOfDayFromDateInput, toDateInputValue } from './dateInput.ts'
-import { calibrateEstimate, measureEstimateAccuracy, readEstimate } from './estimates.ts'
+import { calibrateEstimate, measureEstimateAccuracy } from './estimates.ts'
 import { type DeskProgress, makeDesk } from './makeDesk.ts'
 import styles from './NodeDetailsDialog.module.css'
 import { listRoomOptions } from './rooms.ts'
@@ -75,7 +76,7 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
   const formId = useId()
   const description = useRef<HTMLTextAreaElement>(null)
   const confirm = useRef<HTMLButtonElement>(null)
-  const minutes = readEstimate(fields.estimate)
+  const minutes = readEstimate(fields.estimate, 'm') || null
 
   const choosePlace = (next: string) => {
     // A name that waits from last time does not take the keys from the desk's.

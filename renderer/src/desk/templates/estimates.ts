@@ -35,9 +35,3 @@ export function measureEstimateAccuracy(nodes: readonly Node[]): EstimateAccurac
 
 export const calibrateEstimate = ({ ratio }: Pick<EstimateAccuracy, 'ratio'>, minutes: number): number =>
   Math.max(1, Math.round(minutes * ratio))
-
-/** Null for everything that is no number of minutes above 0. */
-export function readEstimate(text: string): number | null {
-  const minutes = Number.parseInt(text, 10)
-  return minutes > 0 ? minutes : null
-}

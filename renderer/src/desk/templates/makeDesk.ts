@@ -78,7 +78,7 @@ export async function makeDesk({ place, template, lines, ...fields }: NewDesk, p
     progress.desk ??= await nodes.create({ ...fields, kind: 'task', parentId })
     const given = template?.widgets ?? []
     const widgets = [...given, ...widgetsFromLines(lines, given)]
-    await applyDeskTemplate({ name: template?.name ?? '', widgets }, progress.desk.id)
+    await applyDeskTemplate({ id: template?.id, name: template?.name ?? '', widgets }, progress.desk.id)
     return progress.desk
   } finally {
     endBatch('Create desk')

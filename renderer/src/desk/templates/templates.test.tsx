@@ -3,6 +3,7 @@ import userEvent from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { collides } from '../../../../shared/placement/overlaps.ts'
 import type { Rect } from '../../../../shared/placement/types.ts'
+import { readEstimate } from '../../../../shared/plans/estimate.ts'
 import type { Template } from '../../../../shared/records/desk.ts'
 import type { Node, NodeDraft } from '../../../../shared/records/node.ts'
 import type { CopiedWidgets, WidgetCopy, WidgetDraft } from '../../../../shared/records/widget.ts'
@@ -14,7 +15,7 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { endOfDayFromDateInput, toDateInputValue } from './dateInput.ts'
-import { calibrateEstimate, measureEstimateAccuracy, readEstimate } from './estimates.ts'
+import { calibrateEstimate, measureEstimateAccuracy } from './estimates.ts'
 import { widgetsFromLines } from './makeDesk.ts'
 import { NodeDetailsDialog } from './NodeDetailsDialog.tsx'
 import OpenNodeDetails from './OpenNodeDetails.tsx'
@@ -190,7 +191,8 @@ test('lines become stickies and browsers that cover each other nowhere', () => {
 })
 
 test('estimates are read, and corrected by what finished desks took', () => {
-  expect(['0', '-5', 'soon', '', '45 min'].map(readEstimate)).toEqual([null, null, null, null, 45])
+  const typed = ['0', '-5', 'soon', '', '45', '45 min', '2h', '1h30', '3 days', '1 day']
+  expect(typed.map((text) => readEstimate(text, 'm'))).toEqual([0, null, null, null, 45, 45, 120, 90, 1440, 480])
   const done = (estimateMinutes: number, minutes: number) =>
     ({ kind: 'task', status: 'done', startedAt: 1, completedAt: 1 + minutes * 60_000, estimateMinutes, extensionsMinutes: 0 }) as Node
   const accuracy = measureEstimateAccuracy([done(20, 30), done(60, 90), { ...done(5, 500), status: 'open' }])

@@ -10,6 +10,7 @@ import { Check } from '../../lib/kit/Check.tsx'
 import { SelectField } from '../../lib/kit/Field.tsx'
 import { LateDialog } from '../../lib/kit/LateDialog.tsx'
 import { Tabs } from '../../lib/kit/Tabs.tsx'
+import { tableLabel } from '../../lib/services/tableLabel.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
 import { insertGraph } from '../actions/shapes.ts'
 import styles from '../dialogs/dialogs.module.css'
@@ -117,10 +118,7 @@ function TableDiagramBuilder({ session, onDone }: TabProps) {
           label="Table"
           value={tableId}
           onChange={setTableId}
-          options={[
-            { value: '', label: first },
-            ...(tables ?? []).map(({ id, title }) => ({ value: id, label: title || 'Untitled table' })),
-          ]}
+          options={[{ value: '', label: first }, ...(tables ?? []).map((one) => ({ value: one.id, label: tableLabel(one) }))]}
         />
         <SelectField label="Diagram" value={kind} onChange={(next) => setKind(next as TableDiagramKind)} options={KINDS} />
         {table && (

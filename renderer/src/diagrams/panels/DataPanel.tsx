@@ -16,6 +16,7 @@ import { Check } from '../../lib/kit/Check.tsx'
 import { SelectField, TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { tableLabel } from '../../lib/services/tableLabel.ts'
 import { useTableStore } from '../../lib/stores/tables.ts'
 import { setNode } from '../actions/shapes.ts'
 import { formatTableCell, primaryColumn } from '../data/tableText.ts'
@@ -241,7 +242,7 @@ export function ShapeBindingPanel({ session, node }: NodeProps) {
         label="Table"
         value={tableId}
         onChange={(id) => write(id ? { source: { kind: 'table', tableId: id } } : undefined)}
-        options={[{ value: '', label: first }, ...(tables ?? []).map(({ id, title }) => ({ value: id, label: title || 'Untitled table' }))]}
+        options={[{ value: '', label: first }, ...(tables ?? []).map((one) => ({ value: one.id, label: tableLabel(one) }))]}
       />
       {tableId && !table && <p>The linked table is loading or no longer exists.</p>}
       {table && source && (

@@ -1,9 +1,11 @@
-// The page's clipboard events, while the focus is on the canvas of a drawing.
+// The page's clipboard events, while the focus is on the canvas of a drawing or on a button around it.
 import { type RefObject, useEffect } from 'react'
 import { inputOf } from '../../lib/pastePayload/clipboardForms.ts'
 import { followClipboard } from '../../lib/pastePayload/followClipboard.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
+import { hasWords } from '../../lib/widgetFrame/bodyHelpers.ts'
 import type { DrawEditor } from '../core/editor.ts'
+import { AROUND } from '../shell/cycleFocus.ts'
 import { copyDrawingSelection, cutDrawingSelection, pasteIntoDrawing } from './clipboard.ts'
 
 const READY_MS = 1500
@@ -14,8 +16,13 @@ export function useDrawClipboard(root: RefObject<HTMLElement | null>, editor: Dr
     if (!own) return
     const isHere = (at: EventTarget | null = document.activeElement) =>
       at instanceof Element && at.matches('[data-draw-canvas]') && own.contains(at)
+    /** All other keys pressed there mean the drawing too, unless somebody writes or has marked words. */
+    const isAround = () => {
+      const at = document.activeElement
+      return !!at?.closest(AROUND) && own.contains(at) && !hasWords(at) && !getSelection()?.toString()
+    }
     const take = (run: (data: DataTransfer) => unknown) => (event: ClipboardEvent) => {
-      if (event.defaultPrevented || !isHere() || !event.clipboardData) return
+      if (event.defaultPrevented || !(isHere() || isAround()) || !event.clipboardData) return
       // Without an answer of ours the browser would empty what was copied before.
       if (event.type !== 'paste' && !editor.get().selection.length) return
       event.preventDefault()

@@ -20,3 +20,21 @@ test('a picture that is pasted while somebody writes goes onto the page, and wor
   expect(host.focus).toHaveBeenCalledOnce()
   room.remove()
 })
+
+test('what is selected can be copied and cut from the list of pages beside it', () => {
+  const list = document.body.appendChild(document.createElement('button'))
+  list.focus()
+  const host = { readOnly: false, words: { current: null }, selected: new Set(['a']), changeElements: vi.fn() } as unknown as ElementHost
+  const copy = vi.fn(() => true)
+  const isBeside = () => document.activeElement === list
+  const { unmount } = renderHook(() => useStageClipboard(host, { current: document.createElement('div') }, { copy, paste: vi.fn(), isBeside }))
+  fireEvent.copy(list)
+  expect([copy.mock.calls.length, vi.mocked(host.changeElements).mock.calls.length]).toEqual([1, 0])
+  fireEvent.cut(list)
+  expect([copy.mock.calls.length, vi.mocked(host.changeElements).mock.calls.length]).toEqual([2, 1])
+  list.blur()
+  fireEvent.copy(document.body)
+  expect(copy).toHaveBeenCalledTimes(2)
+  unmount()
+  list.remove()
+})

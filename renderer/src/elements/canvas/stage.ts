@@ -82,15 +82,16 @@ export function useStageClipboard(host: ElementHost, room: RefObject<HTMLElement
       const hasWords = !!marked?.toString() && !!room.current?.contains(marked.anchorNode)
       return !!room.current?.contains(activeElement) && !isTyping(activeElement) && !hasWords
     }
+    const isMeant = () => owns() || !!latest.current.isBeside?.()
     const taken = (event: Event) => {
       event.preventDefault()
       event.stopPropagation()
     }
     const onCopy = (event: ClipboardEvent) => {
-      if (owns() && latest.current.copy(event.clipboardData)) taken(event)
+      if (isMeant() && latest.current.copy(event.clipboardData)) taken(event)
     }
     const onCut = (event: ClipboardEvent) => {
-      if (host.readOnly || !owns() || !latest.current.copy(event.clipboardData)) return
+      if (host.readOnly || !isMeant() || !latest.current.copy(event.clipboardData)) return
       taken(event)
       removeSelection(host)
     }

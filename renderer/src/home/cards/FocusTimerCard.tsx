@@ -46,6 +46,7 @@ export function FocusTimerCard({ size = 'sm' }: { size?: HomeSize }) {
       </p>
       <Button
         className={styles.button}
+        aria-pressed={running}
         data-testid={running ? 'home-focus-timer-stop' : 'home-focus-timer-start'}
         onClick={running ? end : start}
       >

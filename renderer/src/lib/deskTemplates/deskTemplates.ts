@@ -6,6 +6,7 @@ import { api } from '../api/index.ts'
 import { chooseNewWidgetSpot } from '../deskGeometry/newWidget.ts'
 import { looseObstacles } from '../deskGeometry/sections.ts'
 import { boundsOf } from '../deskGeometry/view.ts'
+import { flushPage } from '../link/flush.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { copyOntoDesk } from '../stores/widgetCopies.ts'
 import { useWidgetStore } from '../stores/widgets.ts'
@@ -36,6 +37,8 @@ export const useDeskTemplateStore = createWindowStore<DeskTemplateState>((set) =
     }
   },
   async saveFromTask(deskId, name, description, widgetIds) {
+    // It keeps its documents as they are now: also what an editor has not handed over yet.
+    await flushPage()
     const template = await api.templates.createFromTask(deskId, name, description, widgetIds)
     set(({ templates }) => ({ templates: [template, ...templates] }))
     return template
@@ -75,13 +78,15 @@ const MARGIN = 60
 const inSight = (at: number, room: number) => (at < 0 || at > room / 2 ? MARGIN : at)
 const fromCorner = ({ x, y }: Rect): Spot => ({ x: inSight(x, innerWidth), y: inSight(y, innerHeight) })
 
+type AppliedTemplate = Pick<Template, 'name' | 'widgets'> & Partial<Pick<Template, 'id'>>
+
 /** One step to undo. Two desks from one template have nothing in common: each has tables and documents of its own. */
-export async function applyDeskTemplate({ name, widgets }: Pick<Template, 'name' | 'widgets'>, deskId: string): Promise<void> {
+export async function applyDeskTemplate({ id, name, widgets }: AppliedTemplate, deskId: string): Promise<void> {
   if (!widgets.length) return
   const label = `Add template “${name}”`
   const { deskId: open, setActive } = useWidgetStore.getState()
-  if (open !== deskId) return void (await copyOntoDesk(deskId, placeTogether(widgets, fromCorner), label))
+  if (open !== deskId) return void (await copyOntoDesk(deskId, placeTogether(widgets, fromCorner), label, { templateId: id }))
   // Whoever does this is in the settings, which lie over the desk. It shows what has come.
-  const [first] = await copyOntoDesk(deskId, placeTogether(widgets, clearOfOthers), label, { isWrittenNext: false })
+  const [first] = await copyOntoDesk(deskId, placeTogether(widgets, clearOfOthers), label, { isWrittenNext: false, templateId: id })
   setActive(first?.id ?? null)
 }

@@ -8,7 +8,8 @@ const DOUBLE_MS = 350
 const NEAR = 6
 const ROW = 'li, tr, article, [role="row"], [role="listitem"], [role="menuitem"]'
 const CONTROL = 'button, a, summary, input[type="checkbox"], [role="button"], [role="option"], [role^="menuitem"]'
-const PRESSES = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click', 'dblclick'] as const
+const PRESS = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click'] as const
+const ALL = [...PRESS, 'dblclick'] as const
 
 interface Press {
   time: number
@@ -30,7 +31,11 @@ function controlAt({ target }: Event): Element | null {
 }
 
 const expandedOf = (control: Element | null) => control?.getAttribute('aria-expanded')
-const tickedOf = (control: Element | null) => control?.getAttribute('aria-pressed') ?? control?.getAttribute('aria-checked')
+/** Many switches only change their sign: from a microphone to one that is off, from a pin to a filled one. */
+const tickedOf = (control: Element | null) =>
+  control?.getAttribute('aria-pressed') ??
+  control?.getAttribute('aria-checked') ??
+  control?.querySelector(':scope > [aria-hidden="true"]:first-child')?.outerHTML
 const nameOf = (control: Element) => control.getAttribute('aria-label') ?? control.textContent
 
 const pressOn = (control: Element | null, { timeStamp: time, clientX: x, clientY: y }: MouseEvent): Press => ({
@@ -46,14 +51,15 @@ const pressOn = (control: Element | null, { timeStamp: time, clientX: x, clientY
 function harmfulParts(control: Element | null, before: Press): readonly string[] {
   // One more box is what a tool is pressed for.
   const hasMade = askedForNextAt() >= before.time && !control?.closest('[role="toolbar"]')
-  if (hasMade || (control && before.row && !before.row.isConnected)) return PRESSES
+  if (hasMade || (control && before.row && !before.row.isConnected)) return ALL
   if (control !== before.control) {
     // One that is drawn anew with each press is still the same to whoever presses it.
     const isSame = control && before.control && !before.control.isConnected && nameOf(control) === before.name
-    return isSame ? [] : PRESSES
+    return isSame ? [] : ALL
   }
   if (!control) return []
-  if (expandedOf(control) !== before.expanded) return PRESSES
+  // What a double click does to the control itself is no second press.
+  if (expandedOf(control) !== before.expanded) return PRESS
   // What was chosen by the first press may be dragged with the second.
   if (control.matches('input, summary') || tickedOf(control) !== before.ticked) return ['click']
   // A field that the first press has led to keeps the keyboard.
@@ -72,20 +78,19 @@ export function skipSecondPress(): () => void {
     const control = controlAt(event)
     if (event.type === 'pointerdown') {
       skipped = first && isSecond(event, first) ? harmfulParts(control, first) : []
-      // Some controls act, and go, as soon as they are pressed: there is no click then.
-      if (!skipped.length) first = pressOn(control, event)
+      // Some controls act, and go, as soon as they are pressed: there is no click then. The picture of a widget that is still to come alive
+      // does nothing, so that the next press is the first.
+      if (!skipped.length) first = (event.target as Element).closest?.('[data-at-rest]') ? null : pressOn(control, event)
     }
     // The keys press too, and widgets that were only a picture are given their press later: those have no count.
     const isPart = event.type.startsWith('pointer') || event.detail > 1
-    // What a double click does to the control itself is no second press.
-    const isOwn = event.type === 'dblclick' && !!control && control === first?.control
     if (event.type === 'click' && event.detail && !skipped.length && first) first.time = event.timeStamp
-    if (!skipped.includes(event.type) || !isPart || isOwn) return
+    if (!skipped.includes(event.type) || !isPart) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }
-  for (const type of PRESSES) addEventListener(type, onPress, true)
+  for (const type of ALL) addEventListener(type, onPress, true)
   return () => {
-    for (const type of PRESSES) removeEventListener(type, onPress, true)
+    for (const type of ALL) removeEventListener(type, onPress, true)
   }
 }

@@ -48,6 +48,22 @@ test('it neither takes back what the first one did, nor lands in what has come t
   expect([press(text ?? null, 2, 2150), press(text ?? null, 1, 3000), press(text ?? null, 2, 3150)]).toEqual([false, true, true])
 })
 
+test('a switch that only changes its sign stays as the first press put it', () => {
+  document.body.innerHTML = '<button aria-label="Mute"><i aria-hidden="true">mic</i></button>'
+  const [button, sign] = [document.querySelector('button'), document.querySelector('i')]
+  button?.addEventListener('click', () => sign?.replaceChildren(sign.textContent === 'mic' ? 'mic_off' : 'mic'))
+  expect([press(button, 1), press(button, 2, 150), sign?.textContent]).toEqual([true, false, 'mic_off'])
+  press(button, 1, 1000)
+  expect(sign?.textContent).toBe('mic')
+})
+
+test('a press on the picture of a widget does not count: its button answers the next one, however soon', () => {
+  document.body.innerHTML = '<div data-at-rest><p>Done</p></div>'
+  press(document.querySelector('p'), 1)
+  document.body.innerHTML = '<button>Done</button>'
+  expect(press(document.querySelector('button'), 2, 150)).toBe(true)
+})
+
 test('a button that leads back to its field acts at each press, and the field keeps the keyboard', () => {
   document.body.innerHTML = '<input type="text"><button>5</button>'
   const [field, key] = [document.querySelector('input'), document.querySelector('button')]

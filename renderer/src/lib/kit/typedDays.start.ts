@@ -18,6 +18,7 @@ const WHOLE_DAY = `(?:${DAY}|${NAMED_DAY})`
 const WRITTEN = { date: new RegExp(`^${WHOLE_DAY}$`, 'u'), 'datetime-local': new RegExp(`^${WHOLE_DAY},?(?: [\\d:. apmuhr]*)?$`, 'iu') }
 const isWhole = (type: string, typed: string) =>
   type === 'date' ? WRITTEN.date.test(typed) : WRITTEN['datetime-local'].test(wholeMoment(typed))
+const isHalfDay = (type: string, typed: string) => typed !== '' && type !== 'time' && !isWhole(type, joined(typed)) && !/^\d{8}/.test(typed)
 /** "14 Uhr", "14h", "2 pm", and "14" where the clock has 24 hours. */
 const HOUR = /^(\d{1,2}) ?(?:uhr|h|([ap])m?)?$/i
 
@@ -67,6 +68,10 @@ export function takeTypedDays(region = regionOf(), { hour12 }: { hour12: boolean
     const [, day, mark] = DAY_AND_MONTH.exec(text) ?? []
     return day ? `${day}${mark}${before.slice(0, 4) || thisYear()}` : ''
   }
+  const refuse = (field: HTMLInputElement, text: string) => {
+    putValue(field, before)
+    showNotice({ text: `“${text}” is not a day, so ${before ? 'the one before stays' : 'none was set'}.`, icon: 'event_busy' }, 6000)
+  }
   const finish = () => {
     const text = joined(typed).trim()
     forget()
@@ -79,10 +84,7 @@ export function takeTypedDays(region = regionOf(), { hour12 }: { hour12: boolean
     }
     const time = readDate(dayAtEnd(text), region.monthFirst)
     if (time !== null) putTime(last, time, before)
-    else if (WORDS.test(text) && !HALF_DAY.test(text) && !isWhole(last.type, text)) {
-      putValue(last, before)
-      showNotice({ text: `“${text}” is not a day, so ${before ? 'the one before stays' : 'none was set'}.`, icon: 'event_busy' }, 6000)
-    }
+    else if (WORDS.test(text) && !HALF_DAY.test(text) && !isWhole(last.type, text)) refuse(last, text)
     // Digits alone are the browser's own: "040527" is a day of the year 27 to it.
     else if (SHORT_YEAR.test(last.value)) putValue(last, `${fullYear(last.value.slice(2, 4))}${last.value.slice(4)}`)
   }
@@ -94,8 +96,8 @@ export function takeTypedDays(region = regionOf(), { hour12 }: { hour12: boolean
       typed += key
       event.preventDefault()
     } else if (key === 'Enter' || key === 'Tab') finish()
-    // What was half typed is called off.
-    else if (key === 'Escape' && typed && last && last === event.target && last.value !== before) {
+    // Half a day is called off. A whole one may be stored by now.
+    else if (key === 'Escape' && last && last === event.target && last.value !== before && isHalfDay(last.type, typed)) {
       forget()
       putValue(last, before)
     } else if (key.length > 1 && key !== 'Shift') forget()
@@ -120,7 +122,7 @@ export function takeTypedDays(region = regionOf(), { hour12 }: { hour12: boolean
       if (time !== null || type === 'date' || text.includes(' ')) event.preventDefault()
       if (time !== null) putTime(field, time, WRITTEN.date.test(text) ? before : '')
       // There is no such day, and the browser would have made another one of its digits.
-      else if (type === 'date') putValue(field, before)
+      else if (type === 'date') refuse(field, text)
     },
     true,
   )

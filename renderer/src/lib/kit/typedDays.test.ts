@@ -4,7 +4,7 @@ import { takeTypedDays } from './typedDays.start.ts'
 test('a day that is typed as people write it is that day', () => {
   takeTypedDays({ monthFirst: true, decimalComma: false }, { hour12: true })
   const told: string[] = []
-  const type = (text: string, kind = 'date', before = '') => {
+  const type = (text: string, kind = 'date', before = '', end = 'Enter') => {
     const field = document.createElement('input')
     field.type = kind
     field.value = before
@@ -15,7 +15,7 @@ test('a day that is typed as people write it is that day', () => {
       const isFree = field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
       if (isFree) field.dispatchEvent(new KeyboardEvent('keypress', { key, bubbles: true, cancelable: true }))
     }
-    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: end, bubbles: true }))
     return field.value
   }
   expect(['1/15/2027', '15.1.2027', '2027-01-20', '12/3/2027', '3/4/27', '31.12.27'].map((text) => type(text))).toEqual([
@@ -40,6 +40,8 @@ test('a day that is typed as people write it is that day', () => {
   expect(['3. 4. 2027', '4/3 2027', '3.4. 2027'].map((text) => type(text))).toEqual(Array(3).fill('2027-04-03'))
   expect(['3.4.', '3/4', '31.12'].map((text) => type(text))).toEqual([`${year}-04-03`, `${year}-03-04`, `${year}-12-31`])
   expect(type('3/4', 'date', '2031-01-01')).toBe('2031-03-04')
+  // A whole day is stored with its last digit, and Escape only leaves the field.
+  expect(type('3/4/2027', 'date', '2031-01-01', 'Escape')).toBe('2027-03-04')
   // The browser would make a day of their digits.
   expect(['30 feb', '20th', '5 weeks', 'asap'].map((text) => type(text, 'date', '2031-01-01'))).toEqual(Array(4).fill('2031-01-01'))
   expect(['3.4. 14 Uhr', '3.4. 14h30'].map((text) => type(text, 'datetime-local'))).toEqual([`${year}-04-03T14:00`, `${year}-04-03T14:30`])

@@ -62,6 +62,7 @@ const MOST_LOOKED_AT = 2_000_000
 
 const BLOCKS = 'p, div, li, ul, ol, pre, blockquote, h1, h2, h3, h4, h5, h6'
 const isBreak = (node: ChildNode | null) => node?.nodeType === Node.TEXT_NODE && !!node.textContent?.includes('\n')
+const endsInWords = (node: ChildNode | null) => node?.nodeType !== Node.COMMENT_NODE && /\S[^\S\n]*$/.test(node?.textContent ?? '')
 
 /** What its cells show, each in its own column. */
 export function readTable(table: HTMLTableElement, hasLooks = false) {
@@ -75,8 +76,11 @@ export function readTable(table: HTMLTableElement, hasLooks = false) {
     for (const cell of row.cells) {
       while (cells[column] !== undefined) column++
       for (const line of cell.querySelectorAll('br')) line.replaceWith('\n')
-      // Two paragraphs with a figure each are no third figure.
-      for (const block of cell.querySelectorAll(BLOCKS)) if (block.nextElementSibling && !isBreak(block.nextSibling)) block.after('\n')
+      // Two paragraphs with a figure each are no third figure. The first line often stands in none.
+      for (const block of cell.querySelectorAll(BLOCKS)) {
+        if (endsInWords(block.previousSibling)) block.before('\n')
+        if (block.nextElementSibling && !isBreak(block.nextSibling)) block.after('\n')
+      }
       const text = (cell.textContent ?? '').replace(/[^\S\n]+/g, ' ').trim()
       const height = Math.min(cell.rowSpan || 1, table.rows.length - index)
       const looks = hasLooks ? looksOfCell(cell) : null

@@ -41,12 +41,12 @@ it.each([
   [
     'cells of a spreadsheet, one of them merged',
     'A\t\nb 5\tc',
-    '<meta><style>td{}</style><table><tr><td colspan=2>A</td></tr><tr><td><p>b</p><p>5</p></td><td>c<br>d</td></tr></table>',
+    '<meta><style>td{}</style><table><tr><td colspan=2>A</td></tr><tr><td><p>b</p><p>5</p></td><td>c<br>d<div>6</div></td></tr></table>',
     {
       widget: 'table',
       rows: [
         ['A', ''],
-        ['b\n5', 'c\nd'],
+        ['b\n5', 'c\nd\n6'],
       ],
     },
   ],

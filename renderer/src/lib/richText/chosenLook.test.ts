@@ -47,3 +47,15 @@ test('they are not where the caret has gone since', () => {
   type('so')
   expect(editor.getHTML()).not.toContain('<strong>')
 })
+
+test('a comment stays on what is typed over its words, and on nothing that is typed beside them', () => {
+  const comment = (words: string) => `<span data-comment-id="c" class="zv-comment">${words}</span>`
+  editor = new Editor({ extensions: buildDocEditorExtensions(), content: `<p>The ${comment('price')} is high</p>` })
+  editor.commands.setTextSelection({ from: 5, to: 10 })
+  type('new cost')
+  expect(editor.getHTML()).toBe(`<p>The ${comment('new cost')} is high</p>`)
+  editor.commands.setTextSelection(1)
+  editor.commands.setTextSelection(13)
+  type(', too,')
+  expect(editor.getHTML()).toBe(`<p>The ${comment('new cost')}, too, is high</p>`)
+})

@@ -12,6 +12,7 @@ import { Placeholder } from '@tiptap/extensions'
 import type { Selection } from '@tiptap/pm/state'
 import { StarterKit } from '@tiptap/starter-kit'
 import { common, createLowlight } from 'lowlight'
+import { alignedRows } from './alignedRows.ts'
 import { cellShading } from './cellShading.ts'
 import { ChosenCells } from './chosenCells.ts'
 import { ChosenLook } from './chosenLook.ts'
@@ -21,6 +22,7 @@ import { headerRepeat } from './headerRepeat.ts'
 import { HeardCaret } from './heardCaret.ts'
 import { Ink } from './ink.ts'
 import { withMarkdownForm } from './markdownForm.ts'
+import { OvertypedComment } from './overtypedComment.ts'
 import { PastedEnd } from './pastedEnd.ts'
 import { pastedMarkdown, textAsMarkdown } from './pastedMarkdown.ts'
 import { pastedRows } from './pastedRows.ts'
@@ -139,6 +141,7 @@ function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] 
     Subscript.extend({ addKeyboardShortcuts: () => ({}) }),
     Superscript,
     TableKit.configure({ table: { resizable: interactive && !fixedColumns } }),
+    alignedRows,
     headerRepeat,
     cellShading,
     LineHeight.configure({ types: ['paragraph'] }),
@@ -171,6 +174,7 @@ function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] 
           HeardCaret,
           ChosenCells,
           ChosenLook,
+          OvertypedComment,
           redoKey,
           wholeBlocks,
         ]

@@ -170,7 +170,11 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
     async refresh() {
       set({ loadingList: true })
       try {
-        set({ list: await api.documents.list() })
+        const list = await api.documents.list()
+        set({ list })
+        // It may have been named elsewhere.
+        const open = list.find(({ id }) => isActive(id))
+        if (open && !renaming.has(open.id)) patchActive(open.id, { title: open.title })
       } finally {
         set({ loadingList: false })
       }

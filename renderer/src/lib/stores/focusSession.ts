@@ -7,6 +7,7 @@ import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { forgetStored, readStored, writeStored } from '../storeKit/stored.ts'
 import { recordTrail } from '../storeKit/trail.ts'
 import { useViewStore } from '../view/viewStore.ts'
+import { onNodeChange } from './nodeChanges.ts'
 
 interface Counters {
   active: FocusSession | null
@@ -184,5 +185,11 @@ export const useFocusSessionStore = createWindowStore<FocusSessionState>((set, g
         startTimer()
       }),
   }
+})
+/** Nobody can go back to a desk that is in the trash. What was worked until then counts. */
+onNodeChange((change) => {
+  const { active, abandon } = useFocusSessionStore.getState()
+  if (change.type !== 'removed' || !active?.taskId || !change.ids.includes(active.taskId)) return
+  abandon().catch((error: unknown) => console.error('[focus] the session of a removed desk could not be ended', error))
 })
 Object.assign(globalThis, { __zvFocusSession: useFocusSessionStore })

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { FocusSession } from '../../../../shared/records/focus.ts'
 import { answerCalls } from '../api/fakeApi.ts'
 import { takeServiceAddress } from '../cloud/endpoints.ts'
 import { onFlush } from '../link/flush.ts'
@@ -9,6 +10,7 @@ import { useAccountStore } from './account.ts'
 import { countInTitle, isSignInPage, loadStoredAppCounts, loadStoredSignInStates, nextSignInState } from './appLiveness.ts'
 import { normaliseFilesPanelPrefs, reservedFilesWidth, useFilesPanelStore } from './filesPanel.ts'
 import { useFocusSessionStore } from './focusSession.ts'
+import { tellNodeChange } from './nodeChanges.ts'
 import { useNodeStore } from './nodes.ts'
 import { useOrgStore } from './organisations.ts'
 import { usePendingIntentStore } from './pendingIntents.ts'
@@ -189,6 +191,21 @@ test('two quick presses begin one focus session, and end it once', async () => {
   expect(core.argsOf('focus:start')).toHaveLength(1)
   const ended = await Promise.all([finish('done'), finish('done')])
   expect([ended.filter(Boolean).length, core.argsOf('focus:complete').length]).toEqual([1, 1])
+})
+
+test('a session ends with the desk that goes to the trash', async () => {
+  const session = { id: 's', taskId: 'd', kind: '5min', plannedSeconds: 300 } as FocusSession
+  const core = answerCalls({
+    focus: { start: () => session, complete: () => session },
+    trail: { record: () => true },
+    haptics: { fire: () => true },
+  })
+  await useFocusSessionStore.getState().start('d', 300)
+  tellNodeChange({ type: 'removed', ids: ['other'] })
+  expect(useFocusSessionStore.getState().active).toEqual(session)
+  tellNodeChange({ type: 'removed', ids: ['room', 'd'] })
+  await vi.waitFor(() => expect(useFocusSessionStore.getState().active).toBeNull())
+  expect(core.argsOf('focus:complete')).toEqual([['s', { actualSeconds: 0, outcome: 'abandoned' }]])
 })
 
 test('a session goes on where the window was closed; after a long break its minutes still count', async () => {

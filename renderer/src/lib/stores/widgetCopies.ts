@@ -48,12 +48,12 @@ export async function copyOntoDesk(
   taskId: string,
   copies: readonly WidgetCopy[],
   label: string,
-  { isWrittenNext = true } = {},
+  { isWrittenNext = true, templateId }: { isWrittenNext?: boolean; templateId?: string } = {},
 ): Promise<Widget[]> {
   const hasDocuments = copies.some(({ kind }) => DOCUMENT_KINDS.has(kind))
   // What an editor has not handed over yet belongs to the copy too.
   if (hasDocuments) await flushPage()
-  const { widgets, wires, made, missing } = await api.widgets.copy(taskId, [...copies])
+  const { widgets, wires, made, missing } = await api.widgets.copy(taskId, [...copies], templateId)
   let taken = made
   const show = (shown: readonly Widget[], type: 'created' | 'restored') => {
     addToView(shown, isWrittenNext)

@@ -154,7 +154,7 @@ export function SaveAsTemplateDialog({ desk, defaultName, context = 'toolbar', o
               })}
             </ul>
             {included.some(({ widget }) => bodyKeptElsewhere(widget.kind, widget.content)) && (
-              <p>New desks get copies of its documents and tables as these are then, not as they are today.</p>
+              <p>New desks get its documents and tables as these are now, whatever changes in them later.</p>
             )}
           </>
         ) : (

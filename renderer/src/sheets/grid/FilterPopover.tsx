@@ -17,15 +17,22 @@ interface FilterPopoverProps {
 export function FilterPopover({ column, painter, scroller, hidden, onApply, onClose }: FilterPopoverProps) {
   const anchor = useRef<Element | null>(null)
   anchor.current ??= scroller.current?.querySelector(`[data-filter="${column}"]`) ?? null
-  const values = useMemo(() => {
+  const rowsByValue = useMemo(() => {
     const { sheet } = painter
     const shown = (r: number, c: number) => painter.display(r, c)
-    const first = rowsAboveRecords(sheet, column, shown)
-    return distinctFilterValues(sheet.rows.slice(first).map((_, index) => shown(first + index, column)))
+    const rows = new Map<string, number>()
+    for (let r = rowsAboveRecords(sheet, column, shown); r < sheet.rows.length; r++) {
+      const value = shown(r, column)
+      if (!rows.has(value)) rows.set(value, r)
+    }
+    return rows
   }, [painter, column])
+  const values = useMemo(() => distinctFilterValues(rowsByValue.keys()), [rowsByValue])
+  /** As its cells show it: with a currency, or as a date. */
+  const labelOf = (value: string) => painter.look(rowsByValue.get(value) ?? 0, column).text
   return (
     <Popover anchor={anchor} onClose={onClose} label="Filter this column">
-      <SheetFilterDropdown {...{ values, hidden, onApply }} />
+      <SheetFilterDropdown {...{ values, labelOf, hidden, onApply }} />
     </Popover>
   )
 }

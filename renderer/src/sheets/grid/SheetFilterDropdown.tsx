@@ -8,11 +8,12 @@ const HEIGHT = 280
 
 interface SheetFilterDropdownProps {
   values: readonly string[]
+  labelOf: (value: string) => string
   hidden: readonly string[]
   onApply: (hidden: string[]) => void
 }
 
-export function SheetFilterDropdown({ values, hidden, onApply }: SheetFilterDropdownProps) {
+export function SheetFilterDropdown({ values, labelOf, hidden, onApply }: SheetFilterDropdownProps) {
   const list = useRef<HTMLDivElement>(null)
   const [top, setTop] = useState(0)
   const off = new Set(hidden)
@@ -37,7 +38,7 @@ export function SheetFilterDropdown({ values, hidden, onApply }: SheetFilterDrop
         <div style={{ height: values.length * ROW }}>
           {values.slice(from, from + HEIGHT / ROW + 8).map((value, index) => (
             <div key={value} className={styles.value} style={{ top: (from + index) * ROW, height: ROW }}>
-              <Check checked={!off.has(value)} onChange={() => toggle(value)} label={value || '(blanks)'} />
+              <Check checked={!off.has(value)} onChange={() => toggle(value)} label={value ? labelOf(value) : '(blanks)'} />
             </div>
           ))}
         </div>

@@ -119,8 +119,8 @@ export default function CaptureConsole() {
     setText(words.text)
     setNotes(words.notes)
     keepUnfiled(words)
-    // What is written in the empty field is another thought.
-    if (!words.text.trim()) setIsCorrected(false)
+    // What begins anew is another thought: in the empty field, or with a first letter written over all.
+    if (words.text.trim().length < 2) setIsCorrected(false)
   }
   const next = () => text.trim() && setReview(text.trim())
   /** Filing took its time, and another thought is being written by now. */

@@ -74,6 +74,7 @@ test('opened with words it goes straight to filing, and an opening right after f
   await pause()
   const title = screen.getByLabelText('Title') as HTMLTextAreaElement
   expect(title.value).toBe('Call Dana by Friday')
+  expect(document.activeElement).toBe(title)
   fireEvent.keyDown(title, { key: 'Enter' })
   await pause(10)
   await pause(50)
@@ -254,7 +255,8 @@ test('what was chosen stays when the words are put right, and another thought be
   expect(await read('pay the taxi')).toEqual(['pay the taxi', 'To Do', 'Someday', 'normal', 'Remove taxi'])
   type('high', 'Urgency')
   goBack()
-  type('')
+  // Written over all that was there.
+  type('w')
   expect(await read('water the plants')).toEqual(['water the plants', 'To Do', 'Someday', 'normal', 'Remove plants'])
   goBack()
   type('')

@@ -33,7 +33,7 @@ export function AppsArea() {
       <Apps apps={documentApps()} />
       <div className={styles.group} data-lasting>
         <p>Tools</p>
-        <button type="button" aria-label={showsAll ? 'Fewer tools' : 'All tools'} onClick={turn}>
+        <button type="button" aria-expanded={showsAll} aria-label={showsAll ? 'Fewer tools' : 'All tools'} onClick={turn}>
           {showsAll ? 'Fewer' : 'All'}
         </button>
       </div>

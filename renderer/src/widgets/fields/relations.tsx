@@ -10,6 +10,7 @@ import { SelectField } from '../../lib/kit/Field.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { MenuRow, MenuTitle } from '../../lib/kit/Menu.tsx'
 import { findNamed } from '../../lib/page/FindField.tsx'
+import { tableLabel } from '../../lib/services/tableLabel.ts'
 import { useTableStore, withChosen } from '../../lib/stores/tables.ts'
 import { ChoiceList, ChoiceSearch } from './ChoiceList.tsx'
 import type { EditorProps } from './fieldProps.ts'
@@ -173,7 +174,7 @@ export function RelationConfigEditor({ config, excludeTableId, onChange }: Relat
         label="Linked table"
         value={config.tableId ?? ''}
         onChange={(id) => onChange({ ...config, tableId: id || null, displayColumnId: null })}
-        options={[{ value: '', label: '— pick a table —' }, ...choices.map(({ id, title }) => ({ value: id, label: title || 'Untitled' }))]}
+        options={[{ value: '', label: '— pick a table —' }, ...choices.map((one) => ({ value: one.id, label: tableLabel(one) }))]}
       />
       {config.tableId && (
         <>

@@ -4,7 +4,7 @@ import { isReference } from '../../../../shared/cells/references.ts'
 import { computeMetric, type MetricBinding, type MetricResult } from '../../../../shared/charts/metric.ts'
 import type { Table, TableColumn, TableRow } from '../../../../shared/records/table.ts'
 import { api } from '../../lib/api/index.ts'
-import { useNodeStore } from '../../lib/stores/nodes.ts'
+import { tableLabel } from '../../lib/services/tableLabel.ts'
 import { useTableStore, withChosen } from '../../lib/stores/tables.ts'
 import { givenTitle } from '../../lib/widgetKinds.ts'
 
@@ -125,10 +125,8 @@ export function useTableChoices(isWanted: boolean, chosen: Table | undefined): r
       isCurrent = false
     }
   }, [isWanted])
-  return withChosen(tables, chosen).map((table) => {
-    const { nodes } = useNodeStore.getState()
-    const desk = nodes.find(({ id }) => id === table.taskId)?.title.trim()
-    const title = givenTitle(table.title) || 'Table'
-    return { ...table, title: desk ? `${title} — ${desk}` : title }
-  })
+  return withChosen(tables, chosen).map((table) => ({
+    ...table,
+    title: tableLabel({ ...table, title: givenTitle(table.title) || 'Table' }),
+  }))
 }

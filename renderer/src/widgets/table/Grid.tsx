@@ -1,6 +1,7 @@
 // biome-ignore-all lint/a11y/useSemanticElements: rows that are drawn only where they are seen cannot be a table element
 // The table as a sheet: cells are chosen, typed, copied, pasted, filled and moved.
 import { type CSSProperties, type DragEvent, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { chosenBesides } from '../../../../shared/cells/chosenOptions.ts'
 import { namingCells } from '../../../../shared/cells/references.ts'
 import { counted } from '../../../../shared/counted.ts'
@@ -26,7 +27,7 @@ import { filterRows } from './filters/rules.ts'
 import { GridEditor } from './GridEditor.tsx'
 import type { RowActions } from './GridRow.tsx'
 import { GridRows } from './GridRows.tsx'
-import { type GridKeys, isTyped, pressGridKey } from './gridKeys.ts'
+import { beginCell, type GridKeys, isTyped, pressGridKey } from './gridKeys.ts'
 import { layLines, toggleGroup } from './gridLines.ts'
 import { gridMenus } from './gridMenus.ts'
 import { dragFillHandle, pressCells } from './gridPointer.ts'
@@ -38,6 +39,7 @@ import { moveTo, useDragReorder } from './useDragReorder.ts'
 import { useGridClipboard } from './useGridClipboard.ts'
 import { useGridGeometry } from './useGridGeometry.ts'
 import { useGridSelection } from './useGridSelection.ts'
+import { useWordsWithoutKeys } from './useWordsWithoutKeys.ts'
 
 export interface GridProps {
   table: Table
@@ -291,6 +293,26 @@ export function Grid(props: GridProps) {
     selection.select({ r: r + 1, c })
     geometry.scrollTo({ r: r + 1, c })
   }
+  const keys: GridKeys = {
+    ...{ selection, columns, rowCount: rows.length, editable, clear, press },
+    isNew,
+    goOnBelow(c) {
+      if (!takesMore() && !(selection.active && isNew(selection.active, true))) return false
+      leaveEditor()
+      void addRow(c)
+      return true
+    },
+    tellAstray: () => setNotice('No cell is chosen, so nothing is written.'),
+    isFirstBlank: !String(rows[0]?.cells[columns[0]?.id ?? ''] ?? ''),
+    scrollTo: geometry.scrollTo,
+    focus,
+    leaveEditor,
+  }
+  const activeMark = useRef<HTMLElement>(null)
+  const composed = useWordsWithoutKeys(scroller, activeMark, (words) => {
+    // Its field has the keyboard before the next letter comes.
+    if (editable && rows.length && columns.length) flushSync(() => void beginCell(words, keys))
+  })
   const menus = gridMenus({
     ...{ table, allRows, rows, range, config, setViewConfig, write, editable, clipboard, clear },
     ...{ insertColumn, reorderColumn, editColumn, dropColumn },
@@ -338,23 +360,7 @@ export function Grid(props: GridProps) {
           // So have the names of columns, the heads of groups and the button below the rows.
           const isOnButton =
             (event.target as Element).closest('button') && !(event.target as Element).closest('[data-cell], [data-cell-editor]')
-          const isUsed =
-            !isOnButton &&
-            pressGridKey(event, {
-              ...{ selection, columns, rowCount: rows.length, editable, clear, press },
-              isNew,
-              goOnBelow(c) {
-                if (!takesMore() && !(selection.active && isNew(selection.active, true))) return false
-                leaveEditor()
-                void addRow(c)
-                return true
-              },
-              tellAstray: () => setNotice('No cell is chosen, so nothing is written.'),
-              isFirstBlank: !String(rows[0]?.cells[columns[0]?.id ?? ''] ?? ''),
-              scrollTo: geometry.scrollTo,
-              focus,
-              leaveEditor,
-            })
+          const isUsed = !isOnButton && pressGridKey(event, keys)
           if (isUsed) event.preventDefault()
           const isCommand = (event.ctrlKey || event.metaKey) && !/^[acvxd]$/i.test(event.key)
           if (isUsed || !(isCommand || event.key === 'Escape')) event.stopPropagation()
@@ -423,7 +429,11 @@ export function Grid(props: GridProps) {
             toggleGroup={onToggleGroup}
           />
           {range && !isSingle(range) && <i className={styles.range} style={boxOf(range)} />}
-          {active && <i className={styles.active} style={boxOf(only(active))} />}
+          {active && (
+            <i ref={activeMark} className={styles.active} style={boxOf(only(active))}>
+              {composed}
+            </i>
+          )}
           {fill && <i className={styles.fill} style={boxOf(fill)} />}
           {range && editable && !editing && (
             <FillHandle

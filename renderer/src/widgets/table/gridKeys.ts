@@ -154,6 +154,14 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
   }
   // On a Mac the key writes signs: "@" and "[" on a German one.
   if (key.length !== 1 || (altKey && api.platform !== 'darwin')) return false
+  return beginCell(key, grid, isAccented)
+}
+
+/** With a letter, or with words that come without keys. False: the browser types it into the field that is there now. */
+export function beginCell(words: string, grid: GridKeys, isAccented = false): boolean {
+  const { selection, columns } = grid
+  const { active } = selection
+  const first = { r: 0, c: 0 }
   // Nobody means to write over a cell that they did not choose.
   if (!active && !grid.isFirstBlank) {
     selection.astray.current = 'word'
@@ -162,7 +170,7 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
   }
   const cell = active ?? first
   const column = columns[cell.c]
-  if (!column || (key === ' ' && grid.press(cell))) return true
+  if (!column || (words === ' ' && grid.press(cell))) return true
   if (isAccented && isTyped(column.type)) {
     flushSync(() => selection.edit(cell))
     const field = document.activeElement
@@ -171,7 +179,7 @@ export function pressGridKey(event: KeyboardEvent, grid: GridKeys): boolean {
     return false
   }
   const isListed = column.type === 'relation'
-  if (isListed || (takesText(column) && column.type !== 'checkbox')) selection.edit(cell, column.type === 'date' ? undefined : key)
+  if (isListed || (takesText(column) && column.type !== 'checkbox')) selection.edit(cell, column.type === 'date' ? undefined : words)
   // A date field has the keyboard by now, and takes the digit itself.
   return column.type !== 'date'
 }

@@ -38,6 +38,13 @@ test('one value fills the range, a block makes the rows it needs, and files are 
   })
 })
 
+test('a copied row is repeated over all marked ones, and a block that does not fit them is written once', () => {
+  const written = (block: string[][], to: Range) => planPaste(block, to, rows, columns).cells.map(({ id, cells }) => [id, cells.name])
+  const row = ['Tea', '4']
+  expect(written([row], range(0, 0, 2, 1))).toEqual([1, 2, 3].map((n) => [`r${n}`, 'Tea']))
+  expect(written([row, ['Cake', '5']], range(0, 0, 2, 1))).toEqual(Object.entries({ r1: 'Tea', r2: 'Cake' }))
+})
+
 test('amounts are pasted as their writers mean them, and what a column cannot take leaves its cells alone', () => {
   const german = regionOf('de-DE')
   const pasted = (texts: string[]) => {

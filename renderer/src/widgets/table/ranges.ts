@@ -65,7 +65,10 @@ export function columnsForRest(block: readonly (readonly string[])[], { c0 }: Ra
   })
 }
 
-/** One value fills the whole range; a block lies with its corner on the range's, and what is longer than the table makes new rows. */
+/**
+ * A block is repeated over a range that is a whole multiple of it; else it lies with its corner on the range's, and what is longer than
+ * the table makes new rows.
+ */
 export function planPaste(
   block: readonly (readonly string[])[],
   range: Range,
@@ -77,22 +80,24 @@ export function planPaste(
   idsNamed: (column: TableColumn, text: string) => readonly string[] | null = () => null,
 ): CellWrites {
   const regions = region ? regionsOfRows(block, region) : []
-  const isOne = block.length === 1 && block[0]?.length === 1
+  const height = block.length
   const widest = Math.max(1, ...block.map((line) => line.length))
-  const selection = isOne
+  const isRepeated = (range.r1 - range.r0 + 1) % height === 0 && (range.c1 - range.c0 + 1) % widest === 0
+  const selection = isRepeated
     ? range
-    : { r0: range.r0, c0: range.c0, r1: range.r0 + block.length - 1, c1: Math.min(columns.length - 1, range.c0 + widest - 1) }
+    : { r0: range.r0, c0: range.c0, r1: range.r0 + height - 1, c1: Math.min(columns.length - 1, range.c0 + widest - 1) }
   const writes: CellWrites = { cells: [], create: [], count: 0, selection, unread: [] }
   for (const r of upTo(selection.r0, selection.r1)) {
-    const line = isOne ? upTo(range.c0, range.c1).map(() => block[0]?.[0] ?? '') : (block[r - range.r0] ?? [])
+    const line = block[(r - range.r0) % height] ?? []
     const cells: Cells = {}
-    line.forEach((text, index) => {
+    const across = isRepeated ? upTo(range.c0, range.c1).map((_, index) => line[index % widest]) : line
+    across.forEach((text, index) => {
       const column = columns[range.c0 + index]
       // No text empties what refers to something.
-      if (!column || (!takesText(column) && !text.trim())) return
+      if (text === undefined || !column || (!takesText(column) && !text.trim())) return
       const ids = takesText(column) ? undefined : idsNamed(column, text)
       const { value, isWhole } =
-        ids === undefined ? readCellText(column, text, regions[isOne ? 0 : index]) : { value: ids ?? undefined, isWhole: !!ids }
+        ids === undefined ? readCellText(column, text, regions[index % widest]) : { value: ids ?? undefined, isWhole: !!ids }
       if (!isWhole) writes.unread.push(text)
       if (value !== undefined) cells[column.id] = value
     })

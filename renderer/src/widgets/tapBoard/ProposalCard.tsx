@@ -86,7 +86,7 @@ export function ProposalCard({ proposal, deck, onApply }: { proposal: MacroPropo
             Add
           </Button>
           {howItWorks && (
-            <Button small tone="plain" onClick={() => setOpen(!isOpen)}>
+            <Button small tone="plain" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
               {isOpen ? 'Hide details' : 'How it works'}
             </Button>
           )}

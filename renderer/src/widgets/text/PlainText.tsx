@@ -46,8 +46,10 @@ function goOnWithList(box: HTMLTextAreaElement): boolean {
 function dropSecondMark(box: HTMLTextAreaElement): boolean {
   const { selectionStart: caret, value } = box
   const line = value.slice(value.lastIndexOf('\n', caret - 1) + 1, caret)
-  if (!/^\s*([-*+•]) \1$/.test(line)) return false
-  typeInto(box, '', [caret - 1, caret])
+  const [, , dash] = /^\s*([-*+•]) (\1)$/.exec(line) ?? []
+  const [, second = dash] = /^\s*(?:[-*+•] )?\[ \] (\[ ?\]|[-*+•])$/.exec(line) ?? []
+  if (!second) return false
+  typeInto(box, '', [caret - second.length, caret])
   return true
 }
 
@@ -126,7 +128,7 @@ export function PlainText({ widget, text, onChange, onLeave, field, placeholder,
         onKeyDown={(event) => {
           if (mentions.onKeyDown(event)) return
           if (event.key === 'Escape') event.currentTarget.blur()
-          // Whoever writes the dash of the next point by hand finds it there already.
+          // Whoever writes the dash or the box of the next point by hand finds it there already.
           if (event.key === ' ' && dropSecondMark(event.currentTarget)) event.preventDefault()
           if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing && goOnWithList(event.currentTarget))
             event.preventDefault()

@@ -9,7 +9,7 @@ const PICTURE = 'data:image/gif;base64,R0lGODlhAQABAAAAACw='
 const TEXT = `<h2>Head line</h2><p>some <strong>bold</strong> text<sup data-footnote="note"></sup> and more</p>
 <ul data-type="taskList"><li data-type="taskItem" data-checked="true"><p>done</p></li><li data-type="taskItem"><p>open</p></li></ul>
 <blockquote><p>said this</p><p>and that</p></blockquote><ol><li><p>first</p><ul><li><p>inner</p></li></ul></li><li><p>second</p></li></ol>
-<table><tbody><tr><th><p>Name</p></th><th><p>Cost</p></th></tr><tr><td><p>Clay</p></td><td><p>640</p></td></tr></tbody></table>
+<table><tbody><tr><th><p>Name</p></th><th><p>Cost</p></th></tr><tr><td><p>Clay</p></td><td><p style="text-align: right">640</p></td></tr></tbody></table>
 <p>line<br>break</p><pre><code>code\nhere</code></pre><hr><img src="${PICTURE}"><h3>Second</h3><p>last words</p>`
 const make = (content = TEXT) => new Editor({ extensions: buildDocEditorExtensions({ more: [docSearch, trackChanges] }), content })
 

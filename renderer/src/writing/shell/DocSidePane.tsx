@@ -7,6 +7,9 @@ import { OutlinePane } from '../panes/OutlinePane.tsx'
 // The cards of the assistant come with it, and most documents are written without.
 const AssistPane = lazy(() => import('../panes/AssistPane.tsx'))
 
+/** Its four tabs fit side by side, with a count of comments. */
+const WIDTH = 348
+
 interface DocSidePaneProps {
   active: string | null
   onChange: (id: string | null) => void
@@ -40,5 +43,5 @@ export function DocSidePane({ active, onChange, commenting, more }: DocSidePaneP
     ],
     [commenting, open, more],
   )
-  return <SidePaneTabs panes={panes} activeId={active} onChange={onChange} testid="doc-side" />
+  return <SidePaneTabs panes={panes} activeId={active} onChange={onChange} width={WIDTH} testid="doc-side" />
 }
