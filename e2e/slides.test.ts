@@ -133,6 +133,8 @@ test('it is presented with its notes, and the keys lead through it', async () =>
   await talk.getByText('End of deck').waitFor()
   await page.keyboard.press('Escape')
   await talk.waitFor({ state: 'detached' })
+  // It began with the first one, which is no longer what Delete would take away.
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toContain('Slide 3')
 })
 
 test('slides made from a description are looked at before they join the deck', async () => {

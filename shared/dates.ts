@@ -1,6 +1,6 @@
 // How the whole system writes days and times. The words are English, as all of the interface is; whether the month or the day comes first
 // and whether the clock has 12 or 24 hours is the user's region's. Formatters are kept: making one takes longer than writing a hundred dates with it.
-import { calendarDaysBetween } from './workItems/due.ts'
+import { calendarDaysBetween, parseDueValue } from './workItems/due.ts'
 
 const JANUARY = new Date(2000, 0, 15)
 const JULY = new Date(2000, 6, 15)
@@ -60,6 +60,11 @@ export function clockOf(locale?: string) {
 const clock = inThisZone(() => clockOf())
 export const formatTime = (time: number): string => clock().time(time)
 export const formatHour = (hour: number, compact?: boolean): string => clock().hour(hour, compact)
+/** The hour at which something is due; empty where only its day was named. */
+export function formatDueHour(dueAt: string | number | null | undefined): string {
+  const due = parseDueValue(dueAt)
+  return due && !due.allDay ? formatTime(due.ms) : ''
+}
 /** "3:00 PM – 3:30 PM" */
 export const formatTimeRange = (start: number, end: number): string => `${formatTime(start)} – ${formatTime(end)}`
 

@@ -73,6 +73,15 @@ test('a weekly report comes due a week after it was written, is written once and
   expect(getReport(id)).toMatchObject({ lastRunAt: Date.now(), nextRunAt: new Date(2026, 2, 23, 9, 14).getTime() })
 })
 
+test('a report that was written by hand comes by itself from the day on which it gets a schedule', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 2, 9, 14), toFake: ['Date'] })
+  const { id } = createReport({ title: 'Week' })
+  expect(updateReport(id, { schedule: 'weekly' })?.nextRunAt).toBeNull()
+  updateReport(id, { schedule: 'manual' })
+  await generateReport(id)
+  expect(updateReport(id, { schedule: 'weekly' })?.nextRunAt).toBe(new Date(2026, 2, 9, 9, 14).getTime())
+})
+
 test('a due report about all tables is written while its own organisation is open', async () => {
   vi.useFakeTimers({ now: new Date(2026, 2, 2, 9), toFake: ['Date'] })
   vi.spyOn(console, 'warn').mockImplementation(() => {})

@@ -58,8 +58,9 @@ export function selectEntries(rest: string, ...args: unknown[]): FileEntry[] {
 }
 
 /** A note without a word and a name, as Undo leaves one behind for each that was only begun. Nobody looks for it. */
-const IS_BLANK_NOTE = `CASE WHEN d.doc_type = 'widget' AND json_valid(d.body) THEN d.body ->> '$.kind' IN ('sticky', 'note', 'markdown', 'page', 'card')
-  AND d.body ->> '$.content' = '' AND d.body ->> '$.titleSource' = 'placeholder' ELSE 0 END`
+const IS_BLANK_NOTE = `CASE WHEN d.doc_type = 'widget' AND json_valid(d.body) THEN d.body ->> '$.content' IS ''
+  AND d.body ->> '$.titleSource' IS 'placeholder' AND coalesce(d.body ->> '$.kind', '') IN ('sticky', 'note', 'markdown', 'page', 'card')
+  ELSE 0 END`
 
 export function selectTrashedEntries(): FileEntry[] {
   return sqlLists<[], EntryValues>(

@@ -170,6 +170,8 @@ test('the trash lists no note that was only begun', () => {
   const [begun, written, named, timer] = [sticky(), sticky('Milk'), sticky(), createWidget({ taskId: 'desk', kind: 'timer' })]
   updateWidget(named.id, { title: 'Guests' })
   const [begunFile, ...files] = [begun, written, named, timer].map(({ id }) => fileOf(id)?.id ?? '')
+  // Older ones do not say where their name came from.
+  workspace.db.prepare("UPDATE documents SET body = json_remove(body, '$.titleSource') WHERE id = ?").run(files[1])
   for (const id of [begunFile ?? '', ...files]) trashWidgetFile(id)
   expect(listTrashedFileEntries().map((entry) => entry.kind === 'doc' && entry.docId)).toEqual(expect.arrayContaining(files))
   expect(listTrashedFileEntries()).toHaveLength(3)

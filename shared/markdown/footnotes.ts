@@ -30,12 +30,12 @@ function numberNotes(nodes: readonly PageNode[], notes = new Map<string, string>
   return notes
 }
 
-/** What no words stand for, wherever it is in the text. */
 const THING = /^(?:image|widgetEmbed|officeEmbed|snippetEmbed)$/
-const thingsIn = (nodes: readonly PageNode[]): PageNode[] =>
+/** What no words stand for, wherever it is in the text: written anew, the text keeps it at its end. */
+export const thingsIn = (nodes: readonly PageNode[]): PageNode[] =>
   nodes.flatMap((node) => (THING.test(node.type) ? [node] : thingsIn(node.content ?? [])))
 
-/** Written anew, a text keeps its footnotes where it still has their signs. The others and its pictures stand at its end. */
+/** Written anew, a text keeps its footnotes where it still has their signs, and the others at its end. */
 export function rewrittenDocument(markdown: string, before: readonly PageNode[]): PageDocument {
   const notes = numberNotes(before)
   const { content } = markdownToDocument(markdown, notes)

@@ -69,10 +69,10 @@ export function planReport(id: string): void {
   notify('automationChanged', 'reports')
 }
 
-/** A shorter schedule counts from now: nobody waits out the month of the old one. */
+/** A shorter schedule counts from now: nobody waits out the month of the old one. So does the first one of a report that was written by hand. */
 function earlierRun(report: StoredReport, schedule: ReportSchedule, now: number): Planned {
   const next = computeNextRun(schedule, now)
-  const isSooner = report.nextRunAt !== null && next !== null && next < report.nextRunAt
+  const isSooner = next !== null && (report.nextRunAt === null ? report.lastRunAt !== null : next < report.nextRunAt)
   return isSooner ? { nextRunAt: next, ...chosenAt(now) } : report
 }
 

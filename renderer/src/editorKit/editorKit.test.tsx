@@ -188,7 +188,8 @@ test('a field of the bar leads back to where the hand was before the bar, and Es
 test('F6 leads to the bar, the tools and back to the work, and what is chosen there by keys leaves the keyboard in the work', () => {
   const run = vi.fn(() => document.activeElement?.textContent)
   const menus = [{ id: 'data', label: 'Data', build: () => [{ kind: 'item' as const, label: 'Sort', run }] }]
-  const tab = { id: 'home', label: 'Home', render: () => null }
+  const field = <BarNumberInput label="Size" value={12} onChange={vi.fn()} />
+  const tab = { id: 'home', label: 'Home', render: () => field }
   const tool = { id: 'table', label: 'Table', icon: 'table', kind: 'action' as const, group: 0, order: 0, onSelect: () => {} }
   const given = { ctx: null, activeTab: 'home', onTabChange: () => {}, onCollapsedChange: () => {}, testid: 'bar' }
   render(
@@ -208,6 +209,8 @@ test('F6 leads to the bar, the tools and back to the work, and what is chosen th
   act(() => work.focus())
   expect([press('F6'), press('F6'), press('F6')]).toEqual([screen.getByRole('tab'), screen.getByLabelText('Table'), work])
   expect([press('F6', true), press('F6', true)]).toEqual([screen.getByLabelText('Table'), screen.getByRole('tab')])
+  act(() => screen.getByLabelText('Size').focus())
+  expect(press('F6')).toBe(screen.getByLabelText('Table'))
   const data = screen.getByText('Data')
   act(() => data.focus())
   expect(press('Escape')).toBe(work)
@@ -215,6 +218,36 @@ test('F6 leads to the bar, the tools and back to the work, and what is chosen th
   press('ArrowDown')
   press('Enter')
   expect(run).toHaveReturnedWith('Work')
+})
+
+test('the keys belong to a list that the mouse has opened, and the work gets them back', () => {
+  const inWork = vi.fn()
+  const run = vi.fn()
+  const items = ['Normal', 'Heading', 'Quote'].map((label, at) => ({ label, active: at === 1, run: () => run(label) }))
+  render(
+    <>
+      <button type="button" onKeyDown={(event) => inWork(event.key)}>
+        Work
+      </button>
+      <BarDropdownMenu label="Style" items={items} />
+    </>,
+  )
+  const work = screen.getByText('Work')
+  work.focus()
+  const press = (...keys: string[]) => {
+    for (const key of keys) fireEvent.keyDown(document.activeElement ?? document.body, { key })
+    return document.activeElement
+  }
+  const open = () => fireEvent.click(screen.getByRole('button', { name: 'Style' }), { detail: 1 })
+  open()
+  expect(press('Enter')?.textContent).toContain('Heading')
+  expect(press('Escape')).toBe(work)
+  open()
+  const row = press('ArrowDown', 'ArrowDown') as HTMLElement
+  act(() => row.click())
+  expect([run.mock.calls, inWork.mock.calls, document.activeElement]).toEqual([[['Quote']], [], work])
+  press('ArrowDown')
+  expect(inWork).toHaveBeenCalledOnce()
 })
 
 test('a colour that is no plain hex colour starts the picker at black', () => {

@@ -8,10 +8,13 @@ import { formatMentions, type ItemMention, parseMentions } from '../../../shared
 import { formatTags, parseTags } from '../../../shared/workItems/tags.ts'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
+import { personName } from '../lib/services/personName.ts'
+import { useAccountStore } from '../lib/stores/account.ts'
 import { tellNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
+import { usePeopleStore } from '../lib/stores/people.ts'
 import { announceWorkItems, useWorkItemStore } from '../lib/stores/workItems.ts'
-import { recordUndo } from '../lib/undo/undo.ts'
+import { recordUndo, recordUndoWithToast } from '../lib/undo/undo.ts'
 import { readMeetingFields } from '../workItems/index.ts'
 import { changeItemBlock } from './meetingTimes.ts'
 
@@ -165,6 +168,16 @@ async function write(item: WorkItem, { patch, back }: ItemChange, deskId?: strin
   return true
 }
 
+/** Who has it now that it is gone from the user's own lists. */
+function newOwners(assigneeIds: WorkItemPatch['assigneeIds']): string | null {
+  const ids = parseAssigneeIds(assigneeIds)
+  const me = useAccountStore.getState().account?.id
+  if (!ids.length || !me || ids.includes(me)) return null
+  const { people } = usePeopleStore.getState()
+  const named = people.filter(({ accountId }) => ids.includes(accountId)).map(personName)
+  return named.join(', ') || 'somebody else'
+}
+
 export type Saved = { ok: true; changed: boolean } | { ok: false; error: string }
 
 let saving = false
@@ -185,12 +198,11 @@ export async function saveWorkItemEdits(item: WorkItem, edits: ItemEdits): Promi
     const again = (one: ItemChange, deskId: string | null) => async () => {
       if (!(await write(item, one, moves ? deskId : undefined))) throw new Error('The item is no longer there.')
     }
-    if (changed)
-      recordUndo({
-        label: `Change “${item.title || 'Untitled task'}”`,
-        undo: again({ patch: back, back: patch }, from),
-        redo: again(change, to),
-      })
+    const label = `Change “${item.title || 'Untitled task'}”`
+    const step = { label, undo: again({ patch: back, back: patch }, from), redo: again(change, to) }
+    const owners = newOwners(patch.assigneeIds)
+    if (owners) recordUndoWithToast({ ...step, toast: `“${edits.title.trim()}” is with ${owners} now`, toastIcon: 'person_add' })
+    else if (changed) recordUndo(step)
     return { ok: true, changed }
   } catch (error) {
     return { ok: false, error: (error instanceof Error && error.message) || 'Could not save those changes.' }

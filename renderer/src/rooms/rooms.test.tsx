@@ -5,7 +5,9 @@ import type { DocumentMeta } from '../../../shared/records/document.ts'
 import type { FileEntry } from '../../../shared/records/file.ts'
 import type { Node } from '../../../shared/records/node.ts'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
+import { dueOnDay, momentText } from '../../../shared/workItems/due.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
+import { formatTime } from '../lib/dates.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { listDesks } from '../lib/services/deskNodes.ts'
 import { provideSharing } from '../lib/services/shareDialog.ts'
@@ -103,6 +105,17 @@ test('a desk that an item mentions has its name of now', () => {
   const nodes = new Map([['d', node('d', { title: 'Budget' })]])
   render(<ItemContextChips item={{ id: 'w', mentions } as WorkItem} now={NOW} nodes={nodes} inDesk={false} tag={null} onTag={() => {}} />)
   screen.getByText('Budget')
+})
+
+test('an hour that was named can be read, and none where only a day was', () => {
+  const chips = (dueAt: string) => (
+    <ItemContextChips item={{ id: 'w', dueAt } as WorkItem} now={NOW} nodes={new Map()} inDesk={false} tag={null} onTag={() => {}} />
+  )
+  const ten = at(3, 17, 10)
+  const { container, rerender } = render(chips(momentText(ten)))
+  expect(container.textContent).toContain(formatTime(ten))
+  rerender(chips(dueOnDay(ten)))
+  expect(container.querySelector('span span')).toBeNull()
 })
 
 test('only the dragged one moves, within its own room', async () => {

@@ -33,7 +33,7 @@ test('what changed while its desk was closed goes along the wires once the desk 
     useWidgetLinkStore.setState({ links })
     tellWidgetChange(source, { type: 'loaded', isOpen: true })
     await vi.dynamicImportSettled()
-    await vi.advanceTimersByTimeAsync(1000)
+    await vi.advanceTimersByTimeAsync(2000)
     useWidgetStore.setState({ widgets: [], deskId: null })
     useWidgetLinkStore.setState({ links: [] })
     return write.mock.calls.splice(0).map(([, patch]) => patch)
@@ -73,7 +73,7 @@ test('a webhook is sent at once though its desk stays closed, and not once more 
   runWires()
   const settle = async () => {
     await vi.dynamicImportSettled()
-    await vi.advanceTimersByTimeAsync(1000)
+    await vi.advanceTimersByTimeAsync(2000)
     return core.argsOf('webhooks:send').length
   }
   core.tell('widgets:shownChanged', { recordId: 'form', widgetIds: ['answers'], at: Date.now(), isReceived: false })

@@ -18,6 +18,7 @@ import { useWidgetStore, widgetById } from '../lib/stores/widgets.ts'
 import { provideWireRunner, useWireRunStatusStore } from '../lib/stores/wireStatus.ts'
 import { useWidgetLinkStore } from '../lib/stores/wires.ts'
 import { recordUndoWithToast, type UndoEntry } from '../lib/undo/undo.ts'
+import { docTypeOfKind } from '../lib/widgetFrame/bodyHelpers.ts'
 import { widgetDisplayTitle } from '../lib/widgetFrame/lookups.ts'
 import { findWidgetKind } from '../lib/widgetKinds.ts'
 import type { ChangedElsewhere } from './changedElsewhere.ts'
@@ -25,6 +26,8 @@ import { requireAgreement, webhookAddress } from './wiresOfOthers.ts'
 import { regionOfSource, wireText, wireTextToContent } from './wireText.ts'
 
 const QUIET = 600
+/** What happens to a table or document is told once a second, however fast somebody writes: a shorter rest would send on half sentences. */
+const QUIET_RECORD = 1200
 
 interface Run {
   link: WidgetLink
@@ -69,8 +72,9 @@ function schedule(source: Widget, path: Path, links: readonly WidgetLink[] = use
       const now = present(link)
       if (now?.enabled) await carryQuietly({ ...run, link: now })
     }
+    const quiet = source.kind === 'table' || docTypeOfKind(source.kind) ? QUIET_RECORD : QUIET
     const isSlow = link.type === 'transform' || ['table', 'webhook'].includes(find(targetWidgetId)?.kind ?? '')
-    timers.set(id, { timer: setTimeout(() => void go(), QUIET), go, isSlow })
+    timers.set(id, { timer: setTimeout(() => void go(), quiet), go, isSlow })
   }
 }
 

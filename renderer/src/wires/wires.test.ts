@@ -121,6 +121,21 @@ test('a table or document is carried on when it changes, once, and never back in
   expect(body).toEqual(text('Doors at 11'))
 })
 
+test('a table that somebody writes in is sent on once, when it rests', async () => {
+  let cell = ''
+  core.answer({ tables: { inWords: () => [[cell]] }, webhooks: { send: () => ({ ok: true, status: 200, error: null }) } })
+  openDesk(
+    [widget('bookings', 'table', 'bookings'), widget('hook', 'webhook', '{"url":"https://shop.example/in"}')],
+    [wire('bookings', 'hook')],
+  )
+  for (cell of ['Peli', 'Pelikan for', 'Pelikan for two']) {
+    core.tell('widgets:shownChanged', { recordId: 'bookings', widgetIds: ['bookings'], at: Date.now(), isReceived: false })
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(core.argsOf('webhooks:send')).toMatchObject([[{ body: 'Pelikan for two' }]])
+})
+
 test('a list of the tasks of its desk is carried on when one of them changes', async () => {
   let words = 'Buy pads'
   core.answer({ wires: { readSource: () => words } })

@@ -22,5 +22,5 @@ export {
   type MeetingFields,
   readMeetingFields,
 } from './meeting.ts'
-export { changeStates, recordMade } from './stateUndo.ts'
+export { changeStates, recordMade, takeBack } from './stateUndo.ts'
 export { WorkItemStatusPicker } from './WorkItemStatusPicker.tsx'

@@ -1,4 +1,5 @@
 // The way back from a change of states: for the item itself and for whatever closed with it.
+import { closeActionFor } from '../../../shared/workItems/intents.ts'
 import type { WorkItemState } from '../../../shared/workItems/states.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
 import { recordUndoWithToast, type UndoEntry } from '../lib/undo/undo.ts'
@@ -16,10 +17,21 @@ export async function changeStates(label: string, toastIcon: string, change: () 
   recordUndoWithToast({ label, toastIcon, undo: set(before), redo: set(after) })
 }
 
-/** The way back from items that were just made: undone, they are dismissed. */
+/** The way back from an item that was just made: it is dismissed. But that is how a thought is done with, and this one never was. */
+export function takeBack(id: string): Promise<boolean> {
+  const { items, setState } = useWorkItemStore.getState()
+  const made = items.find((item) => item.id === id)
+  return setState(id, made && closeActionFor(made.intentClass).state === 'dismissed' ? 'reclassified' : 'dismissed')
+}
+
 export function recordMade(ids: readonly string[], toast: Pick<UndoEntry, 'label' | 'toast' | 'toastIcon' | 'toastAction'>): void {
-  const setAll = (state: WorkItemState) => async () => {
-    for (const id of ids) await useWorkItemStore.getState().setState(id, state)
-  }
-  recordUndoWithToast({ ...toast, undo: setAll('dismissed'), redo: setAll('open') })
+  recordUndoWithToast({
+    ...toast,
+    undo: async () => {
+      for (const id of ids) await takeBack(id)
+    },
+    redo: async () => {
+      for (const id of ids) await useWorkItemStore.getState().setState(id, 'open')
+    },
+  })
 }

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Node } from '../../../shared/records/node.ts'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { conversationLink, parseConversationLink } from '../../../shared/workItems/conversationLink.ts'
+import { wasClosed } from '../../../shared/workItems/lists.ts'
 import { parseMentions } from '../../../shared/workItems/mentions.ts'
 import { answerCalls, type FakeCore } from '../lib/api/fakeApi.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
@@ -17,6 +18,7 @@ import { buildWeeklyCompletionLines, COMPLETION_OFFER_WINDOW_MS, useCompletionOf
 import { parseFocusCapture } from './focusCapture.ts'
 import { type DropPosition, flattenItemTree, planItemMove, planItemsMove, planItemsToQueue } from './itemTree.ts'
 import { formatDayTimeRange, getMeetingProviderLabel } from './meeting.ts'
+import { recordMade } from './stateUndo.ts'
 
 const item = (id: string, fields: Partial<WorkItem> = {}): WorkItem =>
   ({
@@ -195,6 +197,15 @@ test('the steps of a task are asked about, and what stands below them', async ()
   await closeTask(stored[0] as WorkItem, 'completed')
   expect(asked[0]).toBe('Close its subtasks too? “trip” still has 2 open subtasks.')
   expect(states()).toEqual({ trip: 'completed', pack: 'completed', socks: 'completed', other: 'open' })
+})
+
+test('a capture that was taken back is none of what was closed, a thought neither', async () => {
+  await show(item('idea', { intentClass: 'to_remember' }), item('call'))
+  recordMade(['idea', 'call'], { label: 'Add both' })
+  await useUndoStore.getState().undo()
+  expect(useWorkItemStore.getState().items.filter(wasClosed)).toEqual([])
+  await useUndoStore.getState().redo()
+  expect(states()).toEqual({ idea: 'open', call: 'open' })
 })
 
 test('notes taken back where the task stands on a desk are taken back in Focus too', async () => {

@@ -32,9 +32,10 @@ export function withRoomForWords(node: MapNode): MapNode {
   let grown = node
   for (let round = 0; round < MOST_ROUNDS; round++) {
     const lack = lackOf(grown, fontSize)
-    const height = Math.ceil(nodeSize(grown).h + lack)
+    const onEachSide = Math.ceil((nodeSize(grown).h + lack - h) / 2)
+    const height = h + 2 * onEachSide
     if (lack <= 0 || height > HIGHEST) break
-    grown = { ...node, height, y: node.y - Math.round((height - h) / 2) }
+    grown = { ...node, height, y: node.y - onEachSide }
   }
   return grown
 }

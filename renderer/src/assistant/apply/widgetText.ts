@@ -1,6 +1,6 @@
 // Text written into a widget, as its kind keeps text.
 
-import { rewrittenDocument } from '../../../../shared/markdown/footnotes.ts'
+import { thingsIn } from '../../../../shared/markdown/footnotes.ts'
 import { markdownToNodes } from '../../../../shared/markdown/markdownToPage.ts'
 import type { PageNode } from '../../../../shared/markdown/pageText.ts'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
@@ -20,8 +20,8 @@ function intoPage(content: string, text: string, operation: TextOperation): stri
   // A page of an older form is read by its editor alone.
   if (content.trim() && !tree) return null
   const old = (tree?.content ?? []).filter((node, _at, all) => !(all.length === 1 && isEmptyParagraph(node)))
-  const added = operation === 'replace' ? rewrittenDocument(text, old as PageNode[]).content : markdownToNodes(text)
-  const next = { ...(tree ?? emptyTree()), content: joinBlocks(old, added, operation) }
+  const kept = operation === 'replace' ? thingsIn(old as PageNode[]) : []
+  const next = { ...(tree ?? emptyTree()), content: joinBlocks(old, [...markdownToNodes(text), ...kept], operation) }
   return JSON.stringify(bodyWithTree(parseJson(content), next))
 }
 

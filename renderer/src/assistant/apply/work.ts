@@ -8,6 +8,7 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { recordUndo } from '../../lib/undo/undo.ts'
+import { takeBack } from '../../workItems/index.ts'
 import { isTextUnread } from './onDesk.ts'
 import { counted, done, type Handlers, reasonOf, refused, resolveRef, writtenSince } from './types.ts'
 
@@ -70,7 +71,7 @@ export const workHandlers: Handlers<
         sourceType: workItemSource?.sourceType ?? 'chat',
         sourceRef: workItemSource ? workItemSource.sourceRef : activeConversationId,
       })
-      recordUndo({ label: 'Add to Focus', undo: () => setState(item.id, 'dismissed'), redo: () => setState(item.id, 'open') })
+      recordUndo({ label: 'Add to Focus', undo: () => takeBack(item.id), redo: () => setState(item.id, 'open') })
       return done(`Added "${item.title}" to Focus`)
     } catch (error) {
       return refused((error instanceof Error && error.message) || 'Could not create the task.')

@@ -60,7 +60,8 @@ export function SigningPanel({ requestId, signer }: { requestId: string; signer:
         <SignaturePad name={signer.name} onDraw={setDrawn} />
       )}
       <footer>
-        <Button tone="primary" disabled={!data || isBusy} onClick={() => void put()}>
+        {/* Its name tells it from the next signer's: a second press in a hurry is not theirs. */}
+        <Button tone="primary" aria-label={`Sign & continue as ${signer.name}`} disabled={!data || isBusy} onClick={() => void put()}>
           Sign & continue
         </Button>
         <Button tone="plain" disabled={isBusy} onClick={() => void refuse()}>

@@ -3,11 +3,16 @@ import { type CSSProperties, useRef } from 'react'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { INTENT_COLORS, type IntentClass, intentClassOf } from '../../../../shared/workItems/intents.ts'
 import { openFocusItem } from '../../focusLists/index.ts'
+import { formatDueHour } from '../../lib/dates.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { WORK_ITEM_DRAG } from '../drag.ts'
 import styles from './WeekTimeGrid.module.css'
 
 export const colourOfItem = (item: WorkItem): string => INTENT_COLORS[intentClassOf(item) as IntentClass] ?? '#64748b'
+
+/** With its hour, if it has one: what is due at ten is not to look as if any time of that day would do. */
+export const titleWithHour = ({ title, dueAt }: WorkItem): string =>
+  [title || 'Untitled task', formatDueHour(dueAt)].filter(Boolean).join(' · ')
 
 export function DeadlineBand({ items, most }: { items: readonly WorkItem[]; most: number }) {
   const waiting = useRef<ReturnType<typeof setTimeout>>(undefined)
@@ -22,7 +27,7 @@ export function DeadlineBand({ items, most }: { items: readonly WorkItem[]; most
           draggable
           className={`tinted ${styles.dueItem}`}
           style={{ '--tint': colourOfItem(item) } as CSSProperties}
-          data-tip={`Due: ${item.title} — drag onto the grid to book time · click to open Focus · double-click for details`}
+          data-tip={`Due: ${titleWithHour(item)} — drag onto the grid to book time · click to open Focus · double-click for details`}
           onDragStart={(event) => {
             event.dataTransfer.setData(WORK_ITEM_DRAG, item.id)
             event.dataTransfer.effectAllowed = 'copy'
@@ -37,7 +42,7 @@ export function DeadlineBand({ items, most }: { items: readonly WorkItem[]; most
             openFocusItem(item.id)
           }}
         >
-          {item.title || 'Untitled task'}
+          {titleWithHour(item)}
         </button>
       ))}
       {more > 0 && (

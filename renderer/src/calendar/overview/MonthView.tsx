@@ -9,7 +9,7 @@ import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { WORK_ITEM_DRAG } from '../drag.ts'
 import { orSay } from '../grid/blockActions.ts'
-import { colourOfItem } from '../grid/DeadlineBand.tsx'
+import { colourOfItem, titleWithHour } from '../grid/DeadlineBand.tsx'
 import { type DayDiary, monthDays, useDiary } from './diary.ts'
 import styles from './overview.module.css'
 
@@ -83,10 +83,10 @@ function Cell({ day, diary: { items, desks, entries }, today, outside, onOpenDay
           type="button"
           className={join('tinted', styles.due)}
           style={{ '--tint': colourOfItem(item) } as CSSProperties}
-          data-tip={item.title}
+          data-tip={titleWithHour(item)}
           onClick={goFocus}
         >
-          {item.title || 'Untitled task'}
+          {titleWithHour(item)}
         </button>
       ))}
       {items.length > ITEMS && <More count={items.length - ITEMS} onOpen={onOpen} />}

@@ -43,10 +43,10 @@ export async function typeIntoNew<Made extends { id: string }>(
   }
 }
 
-/** Whoever was led to a text goes on writing in it. A letter alone is a command there too. */
-export async function writeOn(id: string, first: KeyboardEvent) {
+/** Whoever was led to a text goes on writing in it, often with a blank. A letter alone is a command there too. */
+export async function writeOn(id: string, first: KeyboardEvent, blank: KeyboardEvent | null) {
   const own = Object.assign(keepKeys(true, [first]), { isUnsure: true })
-  await nameByTyping(id, own, () => openTextAtEnd(id)).finally(() => forgetKeys(own))
+  await nameByTyping(id, own, () => openTextAtEnd(id), blank).finally(() => forgetKeys(own))
 }
 function openTextAtEnd(id: string) {
   const field = fieldIn(id)
@@ -61,7 +61,7 @@ function openTextAtEnd(id: string) {
 }
 
 /** Whoever types a word right after adding a shape or a chart means what it is called. */
-async function nameByTyping(id: string, own: EarlyKeys, open = setRenaming) {
+async function nameByTyping(id: string, own: EarlyKeys, open = setRenaming, blank: KeyboardEvent | null = null) {
   const start = performance.now()
   let [count, newest] = [0, start]
   const isWaiting = () => {
@@ -85,6 +85,7 @@ async function nameByTyping(id: string, own: EarlyKeys, open = setRenaming) {
     await picturesUntil(isThere)
     // Whatever else has the keyboard by now has nothing to do with them.
     if (!isThere()) own.keys.length = 0
+    else if (blank) own.keys.unshift(blank)
   })
 }
 

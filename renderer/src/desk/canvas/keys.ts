@@ -136,7 +136,12 @@ function isShownText(): boolean {
   return TEXTS.has(frameElement(activeWidgetId ?? '')?.dataset.widgetKind) && takeShown(activeWidgetId)
 }
 
+/** The key before, if it was the space bar. Until a letter follows it moves the desk. */
+let blank: KeyboardEvent | null = null
+
 function commandFor(event: KeyboardEvent, key: string): ((event: KeyboardEvent) => unknown) | undefined {
+  const before = blank
+  if (key !== 'Shift') blank = key === ' ' ? event : null
   const { shiftKey, altKey } = event
   const mod = apple ? event.metaKey : event.ctrlKey
   const isOutOfSight = useWidgetStore.getState().focusedWidgetId !== null
@@ -148,7 +153,7 @@ function commandFor(event: KeyboardEvent, key: string): ((event: KeyboardEvent) 
   const isElsewhere = isOutOfSight || (isWalkedTo(event.target) && !isAtFrame(event.target))
   // Before it counts as the rest of a sentence: one may have looked for it in the middle of another text.
   if (!isElsewhere && isLetter(event) && key !== ' ' && !event.repeat && isShownText())
-    return () => writeOn(useWidgetStore.getState().activeWidgetId ?? '', event)
+    return () => writeOn(useWidgetStore.getState().activeWidgetId ?? '', event, before)
   if (isInSentence(event)) return undefined
   if (key in directions) return () => walk(directions[key as keyof typeof directions])
   if (key === ' ') {

@@ -249,7 +249,11 @@ export function NodeDetailsDialog({ request, openDeskId, onClose }: NodeDetailsD
                   inputMode="numeric"
                   value={fields.estimate}
                   disabled={isFixed}
-                  hint={accuracy && minutes && `Going by your finished desks: ${calibrateEstimate(accuracy, minutes)} minutes.`}
+                  hint={
+                    minutes || !fields.estimate.trim()
+                      ? accuracy && minutes && `Going by your finished desks: ${calibrateEstimate(accuracy, minutes)} minutes.`
+                      : 'Not understood yet. “90”, “2h” and “3 days” are.'
+                  }
                   onChange={(estimate) => set({ estimate })}
                 />
                 <TextField label="Due" type="date" value={fields.dueDay} disabled={isFixed} onChange={(dueDay) => set({ dueDay })} />

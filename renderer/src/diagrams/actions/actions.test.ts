@@ -126,7 +126,8 @@ test.each([
   expect(drawn).not.toContain('…')
   for (const word of words.match(/\w+/g) ?? []) expect(drawn).toContain(word)
   const middleOf = (node: MapNode) => node.y + nodeSize(node).h / 2
-  expect(Math.abs(middleOf(after) - middleOf(before))).toBeLessThanOrEqual(1)
+  // A line at its side would get a bend.
+  expect(middleOf(after)).toBe(middleOf(before))
   session.undo()
   expect(session.page.nodes[0]).toEqual(before)
 })

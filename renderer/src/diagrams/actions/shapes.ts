@@ -145,10 +145,15 @@ export function setNodes(session: DiagramSession, change: Patch<MapNode> | ((nod
 
 /** Each keeps its middle, also where the other shape has another size: the lines that lead to it stay straight. */
 export const setShape = (session: DiagramSession, shape: string): void =>
-  setNodes(session, (node) => {
-    const [now, next] = [nodeBox(node), nodeSize({ ...node, shape })]
-    return { ...node, shape, x: Math.round(now.x + (now.w - next.w) / 2), y: Math.round(now.y + (now.h - next.h) / 2) }
-  })
+  setNodes(
+    session,
+    (node) => {
+      const [now, next] = [nodeBox(node), nodeSize({ ...node, shape })]
+      return { ...node, shape, x: Math.round(now.x + (now.w - next.w) / 2), y: Math.round(now.y + (now.h - next.h) / 2) }
+    },
+    // Arrows and letters go over others to the one that is meant.
+    'shape',
+  )
 
 export function setStyle(session: DiagramSession, patch: Patch<MapNodeStyle>, key?: string): void {
   setNodes(

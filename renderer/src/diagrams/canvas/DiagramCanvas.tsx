@@ -13,7 +13,7 @@ import { nodeSize } from '../../../../shared/diagrams/registry.ts'
 import { tableDims } from '../../../../shared/diagrams/styles.ts'
 import type { MapNode } from '../../../../shared/diagrams/types.ts'
 import { join } from '../../lib/kit/join.ts'
-import { openMenu } from '../../lib/menu/openMenu.ts'
+import { isAskedByKey, openMenu } from '../../lib/menu/openMenu.ts'
 import { openNodeLink } from '../actions/files.ts'
 import { addLinkedShape, addShape, editNode, expandGroups, quickAdd } from '../actions/shapes.ts'
 import { useBindings } from '../data/useBindings.ts'
@@ -259,10 +259,11 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
     const { selection } = session.state
     if (hit && 'node' in hit && !selection.nodes.has(hit.node.id)) select(hit.node, false)
     if (hit && 'edge' in hit && !selection.edges.has(hit.edge)) session.select(selectionOf([], [hit.edge]))
-    const onNothing = !hit || ('mark' in hit && !selection.nodes.size && !selection.edges.size)
+    const isForChosen = hit ? 'mark' in hit : isAskedByKey(event)
+    const onNothing = isForChosen ? !selection.nodes.size && !selection.edges.size : !hit
     const rows = onNothing
       ? paneMenu(context, session.camera.onPage(event))
-      : 'edge' in hit || !session.state.selection.nodes.size
+      : (hit && 'edge' in hit) || !session.state.selection.nodes.size
         ? edgeMenu(context)
         : shapeMenu(context)
     openMenu(event, rows, { label: 'Diagram', onClosed: () => session.focus() })

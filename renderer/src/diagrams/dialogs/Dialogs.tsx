@@ -72,10 +72,12 @@ export function DiagramTemplatesDialog({ context, onClose }: DialogProps) {
     <OfficeDialog title="Templates" width={520} onClose={onClose}>
       <div className={styles.form}>
         <div className={styles.templates}>
-          {DIAGRAM_TEMPLATES.map(({ id, icon, label, blurb }) => (
+          {DIAGRAM_TEMPLATES.map(({ id, icon, label, blurb }, at) => (
             <button
               key={id}
               type="button"
+              // biome-ignore lint/a11y/noAutofocus: it is what the dialog asks for, and not the choice below
+              autoFocus={at === 0}
               onClick={() => {
                 const body = diagramTemplate(id)
                 if (body) insertGraph(session, body, mode)

@@ -1,4 +1,5 @@
 // Whether what is made joins the page or takes its place.
+import { Radio } from '../../lib/kit/Check.tsx'
 import styles from './dialogs.module.css'
 
 export type InsertMode = 'add' | 'replace'
@@ -10,10 +11,7 @@ const MODES: readonly (readonly [InsertMode, string])[] = [
 export const InsertModePicker = ({ mode, setMode }: { mode: InsertMode; setMode: (mode: InsertMode) => void }) => (
   <div role="radiogroup" aria-label="Where it goes" className={styles.mode}>
     {MODES.map(([value, label]) => (
-      <label key={value}>
-        <input type="radio" name="diagram-insert-mode" checked={mode === value} onChange={() => setMode(value)} />
-        {label}
-      </label>
+      <Radio key={value} label={label} name="diagram-insert-mode" checked={mode === value} onChange={() => setMode(value)} />
     ))}
   </div>
 )

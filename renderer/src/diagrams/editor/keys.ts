@@ -1,7 +1,9 @@
 // The keys of the canvas while no text is being typed.
 
+import { nodeBox } from '../../../../shared/diagrams/boxes.ts'
 import { isShown } from '../../../../shared/diagrams/layers.ts'
 import { tableDims } from '../../../../shared/diagrams/styles.ts'
+import type { MapNode } from '../../../../shared/diagrams/types.ts'
 import { isCommandShortcut, makesWord, runCommand, runCommandShortcut } from '../../editorKit/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { takesAccent } from '../../lib/deadKey.ts'
@@ -47,10 +49,13 @@ export function isOfWindow({ commands }: DiagramContext, event: KeyboardEvent): 
   return (ctrlKey || metaKey || altKey) && !CLIPBOARD.has(key.toLowerCase()) && !isCommandShortcut(commands.values(), event)
 }
 
+/** Shapes beside each other may differ in height. */
+const middleOf = (node: MapNode): number => nodeBox(node).y + nodeBox(node).h / 2
+
 /** From shape to shape as one reads, and out of the diagram at the end. */
 function chooseNext(session: DiagramSession, by: 1 | -1): boolean {
   const { layers, nodes } = session.page
-  const shown = nodes.filter((node) => isShown(node, layers)).toSorted((a, b) => a.y - b.y || a.x - b.x)
+  const shown = nodes.filter((node) => isShown(node, layers)).toSorted((a, b) => middleOf(a) - middleOf(b) || a.x - b.x)
   const { selection } = session.state
   const at = shown.findIndex(({ id }) => selection.nodes.has(id))
   const next = shown[at < 0 ? (by > 0 ? 0 : -1) : at + by]

@@ -3,7 +3,6 @@ import { getShape, SHAPE_CATEGORIES, shapesInCategory } from '../../../../shared
 import { resolveEdgeStyle, resolveNodeStyle, tableDims } from '../../../../shared/diagrams/styles.ts'
 import { DASHES, type Dash, type MapNode } from '../../../../shared/diagrams/types.ts'
 import { BarButton, BarColorSwatch, BarDialogButton, BarGroup, BarNumberInput, BarSelect, BarToggle } from '../../editorKit/index.ts'
-import { undoKeyIntent } from '../../lib/undo/undoKeys.ts'
 import { pickImage } from '../actions/interchange.ts'
 import { setEdges, setNode, setNodes, setShape, setStyle } from '../actions/shapes.ts'
 import type { DiagramContext } from '../editor/context.ts'
@@ -52,9 +51,11 @@ export function FillColour({ nodes, context }: TabProps & { nodes: readonly MapN
   )
 }
 
-const SHAPE_OPTIONS = SHAPE_CATEGORIES.map((category) => ({ category, shapes: shapesInCategory(category) })).filter(
-  ({ shapes }) => shapes.length,
-)
+const MIXED = [{ value: '', label: 'Mixed' }]
+const SHAPE_GROUPS = SHAPE_CATEGORIES.map((category) => ({
+  label: category,
+  options: shapesInCategory(category).map(({ id, label }) => ({ value: id, label })),
+})).filter(({ options }) => options.length)
 
 function TableSizeGroup({ context, node }: TabProps & { node: MapNode }) {
   const { rows, cols } = tableDims(node)
@@ -87,7 +88,7 @@ function TableSizeGroup({ context, node }: TabProps & { node: MapNode }) {
 }
 
 export function ShapeTab({ context }: TabProps) {
-  const { session, readOnly } = context
+  const { session } = context
   const { nodes, themeId, palette } = useChosen()
   const resolved = nodes.map((node) => resolveNodeStyle(node, themeId))
   const shape = commonValue(nodes, (node) => node.shape)
@@ -96,25 +97,14 @@ export function ShapeTab({ context }: TabProps) {
   const special = nodes.length === 1 && only ? getShape(only.shape).special : undefined
   return (
     <>
-      <select
-        className={styles.shapes}
-        aria-label="Shape type"
-        disabled={readOnly}
+      <BarSelect
+        label="Shape type"
         value={shape ?? ''}
-        onKeyDown={(event) => undoKeyIntent(event.nativeEvent) || event.stopPropagation()}
-        onChange={(event) => setShape(session, event.target.value)}
-      >
-        {shape === undefined && <option value="">Mixed</option>}
-        {SHAPE_OPTIONS.map(({ category, shapes }) => (
-          <optgroup key={category} label={category}>
-            {shapes.map(({ id, label }) => (
-              <option key={id} value={id}>
-                {label}
-              </option>
-            ))}
-          </optgroup>
-        ))}
-      </select>
+        options={shape === undefined ? MIXED : []}
+        groups={SHAPE_GROUPS}
+        width={130}
+        onChange={(next) => setShape(session, next)}
+      />
       <hr />
       <ShapeColour nodes={nodes} context={context} />
       <FillColour nodes={nodes} context={context} />

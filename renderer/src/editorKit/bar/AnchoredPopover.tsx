@@ -19,11 +19,18 @@ export interface AnchoredPopoverProps {
 }
 
 const MARGIN = 4
+/** In the work they would move or write something behind an open list. */
+const LIST_KEYS: ReadonlySet<string> = new Set(['ArrowDown', 'ArrowUp', 'Home', 'End', 'Enter'])
 
 export function AnchoredPopover({ anchor, onClose, role = 'dialog', label, testid, minWidth = 176, children }: AnchoredPopoverProps) {
   const panel = useRef<HTMLDivElement>(null)
   const close = useRef(onClose)
   close.current = onClose
+  /** Had the keyboard until a key led into the list. */
+  const work = useRef<HTMLElement | null>(null)
+  const giveBack = () => (work.current?.isConnected ? work.current : anchor)?.focus({ preventScroll: true })
+  const leave = useRef(giveBack)
+  leave.current = giveBack
 
   useLayoutEffect(() => {
     const own = panel.current
@@ -44,7 +51,7 @@ export function AnchoredPopover({ anchor, onClose, role = 'dialog', label, testi
       observer.disconnect()
       removeEventListener('resize', place)
       // Something in it was chosen by key.
-      if (own.contains(document.activeElement)) anchor.focus({ preventScroll: true })
+      if (own.contains(document.activeElement)) leave.current()
     }
   }, [anchor])
 
@@ -67,10 +74,17 @@ export function AnchoredPopover({ anchor, onClose, role = 'dialog', label, testi
         first.focus()
         return
       }
-      if (event.key !== 'Escape' || panel.current?.contains(event.target as Node)) return
+      if (panel.current?.contains(event.target as Node)) return
+      if (role !== 'dialog' && LIST_KEYS.has(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey && !event.isComposing) {
+        const isOnAnchor = document.activeElement === anchor
+        const row = panel.current && (panel.current.querySelector<HTMLElement>('[aria-checked=true]') ?? tabStops(panel.current)[0])
+        if (!row || (isOnAnchor && event.key === 'Enter')) return
+        if (!isOnAnchor && document.activeElement instanceof HTMLElement) work.current = document.activeElement
+        row.focus({ preventScroll: true })
+      } else if (event.key === 'Escape') close.current()
+      else return
       event.preventDefault()
       event.stopPropagation()
-      close.current()
     }
     addEventListener('pointerdown', onPress, true)
     addEventListener('keydown', onKey, true)
@@ -78,7 +92,7 @@ export function AnchoredPopover({ anchor, onClose, role = 'dialog', label, testi
       removeEventListener('pointerdown', onPress, true)
       removeEventListener('keydown', onKey, true)
     }
-  }, [anchor])
+  }, [anchor, role])
 
   const onKeyDown = (event: KeyboardEvent) => {
     event.stopPropagation()
@@ -89,7 +103,7 @@ export function AnchoredPopover({ anchor, onClose, role = 'dialog', label, testi
     if (event.key !== 'Escape' && (!edge || edge !== document.activeElement)) return
     event.preventDefault()
     onClose()
-    anchor?.focus({ preventScroll: true })
+    giveBack()
   }
   return createPortal(
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: every role it can have takes a name

@@ -12,10 +12,22 @@ import { useTypedFigure } from './useTypedFigure.ts'
 
 export interface BarSelectProps extends BarControl {
   value: string
-  options: readonly { value: string; label: string }[]
+  options: readonly BarOption[]
+  /** More options, each below a heading. */
+  groups?: readonly { label: string; options: readonly BarOption[] }[]
   onChange: (value: string) => unknown
   width?: number
 }
+interface BarOption {
+  value: string
+  label: string
+}
+
+const toOption = ({ value, label }: BarOption) => (
+  <option key={value} value={value}>
+    {label}
+  </option>
+)
 
 /** A field takes the focus from the editor, and gives it back when it is done. */
 function useFocusBefore() {
@@ -30,14 +42,15 @@ function useFocusBefore() {
   }
 }
 
-export function BarSelect({ value, options, onChange, width = 110, ...control }: BarSelectProps) {
+export function BarSelect({ value, options, groups = [], onChange, width = 110, ...control }: BarSelectProps) {
   const state = useBarControl(control)
   const focus = useFocusBefore()
   /** Arrow keys and letters choose while the list is closed: there may be more of them to come. */
   const isStepping = useRef(false)
+  const all = [...options, ...groups.flatMap((group) => group.options)]
   const onKeyDown = (event: KeyboardEvent<HTMLSelectElement>) => {
-    // The frame of the editor takes back what was chosen.
-    if (undoKeyIntent(event.nativeEvent)) return
+    // The frame of the editor takes back what was chosen, and leads on.
+    if (undoKeyIntent(event.nativeEvent) || event.key === 'F6') return
     event.stopPropagation()
     isStepping.current = !event.altKey && event.key !== ' '
     if (event.key !== 'Enter' && event.key !== 'Escape') return
@@ -59,11 +72,12 @@ export function BarSelect({ value, options, onChange, width = 110, ...control }:
         onKeyDown={onKeyDown}
         {...controlAttributes(control, state, 'select')}
       >
-        {!options.some((option) => option.value === value) && <option value={value} hidden />}
-        {options.map((option) => (
-          <option key={option.value} value={option.value}>
-            {option.label}
-          </option>
+        {!all.some((option) => option.value === value) && <option value={value} hidden />}
+        {options.map(toOption)}
+        {groups.map((group) => (
+          <optgroup key={group.label} label={group.label}>
+            {group.options.map(toOption)}
+          </optgroup>
         ))}
       </select>
       <SymbolIcon name="arrow_drop_down" size={16} />
@@ -140,6 +154,7 @@ export function BarNumberInput(props: BarNumberInputProps) {
     isDone.current = false
   }
   const onKeyDown = (event: KeyboardEvent<HTMLInputElement>) => {
+    if (event.key === 'F6') return
     event.stopPropagation()
     if (text === shownText && undoBesideWork(event.nativeEvent, true)) return
     if (event.nativeEvent.isComposing) return

@@ -37,6 +37,9 @@ export function OfficeMenuList({ listsRef, anchor, entries, at, label, testid, o
     const own = list.current
     if (!own) return
     const { left, bottom } = anchor.getBoundingClientRect()
+    const below = innerHeight - bottom - 8
+    // Over its own title it would take the second press of a double click.
+    if (below > innerHeight / 2) own.style.maxHeight = `${toStyleLength(below)}px`
     const { width, height } = own.getBoundingClientRect()
     own.style.left = `${toStyleLength(Math.max(4, Math.min(left, innerWidth - width - 4)))}px`
     own.style.top = `${toStyleLength(Math.max(4, Math.min(bottom + 4, innerHeight - height - 4)))}px`

@@ -30,7 +30,8 @@ function collectKeys() {
   let isReplaying = false
   const onKey = (event: KeyboardEvent) => {
     const { key, ctrlKey, metaKey, altKey } = event
-    if (isReplaying) return
+    // What was chosen in it, by keys that came ahead, may have a field of its own: these are for that.
+    if (isReplaying || isLeaving()) return
     if (key === 'Escape') {
       event.preventDefault()
       event.stopImmediatePropagation()
@@ -49,7 +50,7 @@ function collectKeys() {
   }
   /** Signs that come by other ways than a plain key: AltGr, an input method, a panel of emoji. */
   const onInput = (event: InputEvent) => {
-    if (isReplaying || isCalledOff || event.inputType !== 'insertText' || !event.data) return
+    if (isReplaying || isLeaving() || isCalledOff || event.inputType !== 'insertText' || !event.data) return
     event.preventDefault()
     event.stopImmediatePropagation()
     typed.push(event.data)

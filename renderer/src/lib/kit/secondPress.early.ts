@@ -6,7 +6,8 @@ import { isEditableTarget } from '../widgetFrame/bodyHelpers.ts'
 /** Whoever works down a list at one place is slower. */
 const DOUBLE_MS = 350
 const NEAR = 6
-const ROW = 'li, tr, article, [role="row"], [role="listitem"], [role="menuitem"]'
+/** The next one of its kind comes to its place, with the same buttons. */
+const ROW = 'li, tr, article, [role="row"], [role="listitem"], [role="menuitem"], [role$="dialog"]'
 const CONTROL = 'button, a, summary, input[type="checkbox"], [role="button"], [role="option"], [role^="menuitem"]'
 const PRESS = ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click'] as const
 const ALL = [...PRESS, 'dblclick'] as const

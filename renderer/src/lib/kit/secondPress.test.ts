@@ -33,6 +33,13 @@ test('the second press of a double click does nothing to the row that has moved 
   expect([press(next, 1, 2000), press(next, 2, 2100), press(next, 3, 2200)]).toEqual([true, true, true])
 })
 
+test('nor does it to the card that was waiting below', () => {
+  document.body.innerHTML = '<div role="dialog"><button>Done</button></div>'.repeat(2)
+  press(document.querySelector('button'), 1)
+  document.querySelector('div')?.remove()
+  expect(press(document.querySelector('button'), 2, 150)).toBe(false)
+})
+
 test('it neither takes back what the first one did, nor lands in what has come to its place', () => {
   document.body.innerHTML = '<button aria-expanded="false">More</button><label><input type="checkbox"> Done</label><p>Text</p>'
   const [more, label, text] = ['button', 'label', 'p'].map((name) => document.querySelector(name))

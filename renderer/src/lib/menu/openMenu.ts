@@ -29,6 +29,9 @@ export function closeMenu() {
   menu.onClosed?.()
 }
 
+/** By the keyboard, and so for what is chosen, whatever lies under it. On a Mac a press with Ctrl asks for a menu too. */
+export const isAskedByKey = ({ button, ctrlKey }: { button: number; ctrlKey: boolean }): boolean => button !== 2 && !ctrlKey
+
 type Point = { x: number; y: number } | { clientX: number; clientY: number }
 
 /**

@@ -1,5 +1,5 @@
 // Chooses files of this computer where the desktop offers no dialog for it.
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Button } from '../kit/Button.tsx'
 import { Dialog } from '../kit/Dialog.tsx'
 import { TextField } from '../kit/Field.tsx'
@@ -55,6 +55,14 @@ function Picker({ wanted, answer }: { wanted: Picking; answer: (paths: string[])
     go(wanted.folder)
     void files('places').then((found) => setPlaces(found as Place[]))
   }, [])
+
+  const list = useRef<HTMLDivElement>(null)
+  // The row of the folder that was opened is gone, and the keyboard would be nowhere.
+  useEffect(() => {
+    const rows = list.current
+    if (listing && document.activeElement === document.body)
+      (rows?.querySelector('button') ?? rows?.parentElement?.querySelector('button'))?.focus()
+  }, [listing])
 
   const folder = listing?.folder ?? wanted.folder
   const slash = folder.includes('\\') ? '\\' : '/'
@@ -119,7 +127,7 @@ function Picker({ wanted, answer }: { wanted: Picking; answer: (paths: string[])
           ))}
         </div>
         {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys move among its buttons */}
-        <div className={styles.list} onKeyDown={(event) => moveFocus(event, 'button')}>
+        <div ref={list} className={styles.list} onKeyDown={(event) => moveFocus(event, 'button')}>
           {entries.map((entry) => (
             <Row
               key={entry.name}

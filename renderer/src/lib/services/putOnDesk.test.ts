@@ -1,5 +1,6 @@
 // Things that are put on a desk from elsewhere.
 import { beforeEach, expect, test, vi } from 'vitest'
+import { collides } from '../../../../shared/placement/overlaps.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { widgetFromWidgetFile } from '../../../../shared/widgetFiles.ts'
 import { answerCalls } from '../api/fakeApi.ts'
@@ -35,6 +36,7 @@ beforeEach(() => {
       },
       update: (id, patch) => ({ ...stored.get(id), ...patch }) as Widget,
       delete: (id) => stored.delete(id),
+      bringToFront: (id) => ({ ...(stored.get(id) as Widget), zIndex: 10 }),
     },
     deskLayout: { load: () => null, save: () => {} },
     snapshots: { create: () => ({ id: 's', taskId: 'desk', at: 0, label: '', widgetCount: 0 }) },
@@ -74,6 +76,23 @@ test('what was parked comes back to whoever looks for it', async () => {
   showOnDesk('desk', 'a')
   await vi.waitFor(() => expect(useWidgetStore.getState().activeWidgetId).toBe('a'))
   expect(useWidgetStore.getState().widgets.find(({ id }) => id === 'a')?.archived).toBe(false)
+})
+
+test('nothing hides what one is led to: a parked one comes back beside what took its place, and goes back there', async () => {
+  stored.set('a', widget('a', { archived: true, x: 20, y: 60 }))
+  stored.set('b', widget('b', { x: 0, y: 40 }))
+  stored.set('c', widget('c', { x: 2000, y: 0 }))
+  stored.set('d', widget('d', { x: 2010, y: 0, zIndex: 9 }))
+  await useWidgetStore.getState().loadForTask('desk')
+  const find = (id: string) => useWidgetStore.getState().widgets.find((one) => one.id === id) as Widget
+  showOnDesk('desk', 'a')
+  await vi.waitFor(() => expect(useWidgetStore.getState().activeWidgetId).toBe('a'))
+  expect(collides(find('a'), find('b'), 0)).toBe(false)
+  await useUndoStore.getState().undo()
+  expect(find('a')).toMatchObject({ archived: true, x: 20, y: 60 })
+
+  showOnDesk('desk', 'c')
+  await vi.waitFor(() => expect(find('c').zIndex).toBe(10))
 })
 
 test('what was found comes out from behind a widget in full view', async () => {

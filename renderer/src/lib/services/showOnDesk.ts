@@ -1,5 +1,7 @@
 // Opens a desk and brings one of its widgets into view as soon as it is there.
+import { collides } from '../../../../shared/placement/overlaps.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
+import { looseWidgets } from '../deskGeometry/sections.ts'
 import { useNodeStore } from '../stores/nodes.ts'
 import { useWidgetStore } from '../stores/widgets.ts'
 import { useViewStore } from '../view/viewStore.ts'
@@ -27,6 +29,13 @@ function letGo(found: string) {
   if (activeElement instanceof HTMLElement && !activeElement.closest(place)) activeElement.blur()
 }
 
+/** One that lies over it would be seen in its place. */
+function isCovered(own: Widget, widgets: readonly Widget[]): boolean {
+  const loose = looseWidgets(widgets)
+  const isOver = (other: Widget) => other !== own && other.kind !== 'section' && other.zIndex >= own.zIndex && collides(own, other, 0)
+  return loose.includes(own) && loose.some(isOver)
+}
+
 /** `wanted`: the widget's id, or how to know it. */
 export function showOnDesk(deskId: string, wanted: string | ((widget: Widget) => boolean)): void {
   stopWaiting?.()
@@ -36,7 +45,7 @@ export function showOnDesk(deskId: string, wanted: string | ((widget: Widget) =>
   const isWanted = typeof wanted === 'string' ? ({ id }: Widget) => id === wanted : wanted
   let isComing = false
   const show = () => {
-    const { layoutHydratedFor, widgets } = useWidgetStore.getState()
+    const { layoutHydratedFor, widgets, bringToFront } = useWidgetStore.getState()
     const found = layoutHydratedFor === deskId ? widgets.filter(isWanted) : []
     const widget = found.find(({ archived }) => !archived)
     // Parked, it would be looked for in vain.
@@ -47,6 +56,11 @@ export function showOnDesk(deskId: string, wanted: string | ((widget: Widget) =>
     if (!widget) return false
     stopWaiting?.()
     shown = widget.id
+    if (isCovered(widget))
+      useWidgetStore
+        .getState()
+        .bringToFront(widget.id)
+        .catch(() => {})
     // Whoever presses somewhere does something else from then on.
     addEventListener('pointerdown', () => takeShown(shown), { capture: true, once: true })
     // The canvas needs a frame to know its own size.

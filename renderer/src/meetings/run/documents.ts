@@ -3,6 +3,7 @@ import { formatElapsed } from '../../../../shared/meetings/records.ts'
 import { api } from '../../lib/api/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import { nameWithDay } from '../record/model.ts'
 
 const MEETINGS = 'Meetings'
@@ -83,10 +84,7 @@ export async function saveNotesAlone({
 }: Partial<MeetingNotes>): Promise<void> {
   if (!notesText(notes, moments)) return
   const id = await saveMeetingNotesDoc({ title, notes, moments, time })
-  showNotice(
-    id
-      ? { text: 'Your notes are in Files, under Meetings.', icon: 'edit_note' }
-      : { text: 'Your notes could not be saved.', icon: 'error' },
-    9000,
-  )
+  if (!id) return showNotice({ text: 'Your notes could not be saved.', icon: 'error' }, 9000)
+  const action = { label: 'Open', run: () => useViewStore.getState().goDocument(id) }
+  showNotice({ text: 'Your notes are in Files, under Meetings.', icon: 'edit_note', action }, 9000)
 }

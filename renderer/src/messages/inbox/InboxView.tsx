@@ -112,7 +112,7 @@ function Row({ item, delay }: { item: Entry; delay: number }) {
     )
   }
   return (
-    <div className={join(styles.row, unread > 0 && styles.unread)} style={style}>
+    <article className={join(styles.row, unread > 0 && styles.unread)} style={style}>
       {words}
       <Button small disabled={busy} onClick={() => void run(answer(true))}>
         Accept
@@ -120,7 +120,7 @@ function Row({ item, delay }: { item: Entry; delay: number }) {
       <Button small tone="plain" disabled={busy} onClick={() => void run(answer(false))}>
         Decline
       </Button>
-    </div>
+    </article>
   )
 }
 

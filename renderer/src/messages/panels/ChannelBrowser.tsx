@@ -7,6 +7,7 @@ import { type ListedOrganisation, listOrganisations } from '../../lib/cloud/acco
 import { Button } from '../../lib/kit/Button.tsx'
 import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { noteChosen } from '../room/chosen.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import { AiMemberSection, AiTeammatesSection } from './AiMembers.tsx'
 import { PanelFrame } from './PanelFrame.tsx'
@@ -30,6 +31,12 @@ function useOrganisations() {
   return orgs
 }
 
+/** Whoever has come into a channel wants to write in it. */
+function goIn(): void {
+  closeChatPanel()
+  noteChosen()
+}
+
 function Channels({ orgId }: { orgId: string }) {
   const [channels, setChannels] = useState<readonly ChannelListing[] | null>(null)
   const [name, setName, forgetName] = useKeptWords(`new channel ${orgId}`, '')
@@ -48,7 +55,7 @@ function Channels({ orgId }: { orgId: string }) {
     const made = await createChannel(orgId, name)
     if (!made.ok) return setError(made.error)
     forgetName()
-    closeChatPanel()
+    goIn()
   }
   return (
     <>
@@ -62,7 +69,7 @@ function Channels({ orgId }: { orgId: string }) {
           {isMember ? (
             <small>Joined</small>
           ) : (
-            <Button small onClick={() => void joinChannel(id).then(closeChatPanel)}>
+            <Button small onClick={() => void joinChannel(id).then(goIn)}>
               Join
             </Button>
           )}

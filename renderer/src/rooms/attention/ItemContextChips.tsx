@@ -6,9 +6,10 @@ import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { parseConversationLink } from '../../../../shared/workItems/conversationLink.ts'
 import { resolveDueInfo } from '../../../../shared/workItems/due.ts'
 import { type ItemMention, parseMentions } from '../../../../shared/workItems/mentions.ts'
+import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
 import { parseTags } from '../../../../shared/workItems/tags.ts'
 import { openItemSource } from '../../focusLists/index.ts'
-import { formatDay } from '../../lib/dates.ts'
+import { formatDay, formatDueHour } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { openDeskOrTask } from '../../lib/services/searchHits.ts'
@@ -36,21 +37,25 @@ const Chip = ({ icon, tip, on, onClick, children }: ChipProps) =>
     </span>
   )
 
+const SOURCE_ICONS: Partial<Record<string, string>> = { meeting: 'groups', mail: 'mail' }
+
 const MENTIONED: Partial<Record<ItemMention['kind'], { icon: string; open: (id: string) => void }>> = {
   desk: { icon: 'desk', open: (id) => openDesk(id) },
   plan: { icon: 'account_tree', open: (id) => useViewStore.getState().goProject(id) },
   room: { icon: 'meeting_room', open: (id) => useViewStore.getState().goDesks(id) },
 }
 
-/** The day, where the row itself says nothing about it yet. */
+/** The day, where the row itself says nothing about it yet, and the hour, of which it never says anything. */
 function DueChip({ item, now }: { item: WorkItem; now: number }) {
   const due = resolveDueInfo(item.dueAt, now)
-  if (!due || due.overdue || due.days <= 7) return null
-  const day = formatDay(due.ms, now)
+  // A meeting's row names its times, and what is closed has none to keep to.
+  if (!due || due.days < 0 || item.meetStartAt || isTerminalWorkItemState(item.workItemState)) return null
+  const when = [due.days > 7 && formatDay(due.ms, now), formatDueHour(item.dueAt)].filter(Boolean).join(', ')
+  if (!when) return null
   return (
     <span className={styles.chip}>
       <SymbolIcon name="schedule" size={13} />
-      <span className={styles.chipText}>{day}</span>
+      <span className={styles.chipText}>{when}</span>
     </span>
   )
 }
@@ -71,7 +76,7 @@ export function ItemContextChips({ item, now, nodes, inDesk, tag, onTag }: ItemC
   const isOfTask = desk !== null && nodes.get(nodes.get(desk.id)?.parentId ?? '')?.kind === 'task'
   const address = item.sourceUrl
   const isMessage = source?.type === 'message' && parseConversationLink(address) !== null
-  const leadsBack = source && address && (source.type === 'meeting' || isMessage)
+  const leadsBack = source && address && (source.type === 'meeting' || source.type === 'mail' || isMessage)
   return (
     <span className={styles.chips}>
       <DueChip item={item} now={now} />
@@ -91,7 +96,7 @@ export function ItemContextChips({ item, now, nodes, inDesk, tag, onTag }: ItemC
       )}
       {source && (
         <Chip
-          icon={source.type === 'meeting' ? 'groups' : 'forum'}
+          icon={SOURCE_ICONS[source.type] ?? 'forum'}
           tip={describeItemSource(source.type)}
           onClick={leadsBack ? () => openItemSource(address) : undefined}
         >

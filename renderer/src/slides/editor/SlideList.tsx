@@ -24,7 +24,10 @@ export function SlideList({ commands }: { commands: ReadonlyMap<string, EditorCo
   const { list } = session
   const [over, setOver] = useState<number | null>(null)
   useEffect(() => {
-    list.current?.children[index]?.scrollIntoView({ block: 'nearest' })
+    const slide = list.current?.children[index]
+    slide?.scrollIntoView({ block: 'nearest' })
+    // A presentation or Undo leads to another slide, and the keys act on the one that is shown.
+    if (list.current?.contains(document.activeElement)) slide?.querySelector('button')?.focus({ preventScroll: true })
   }, [index, list])
 
   const openSlideMenu = (event: React.MouseEvent, at: number) => {
@@ -85,6 +88,7 @@ export function SlideList({ commands }: { commands: ReadonlyMap<string, EditorCo
             <button
               type="button"
               aria-current={at === index || undefined}
+              tabIndex={at === index ? 0 : -1}
               draggable={!session.readOnly}
               onDragStart={(event) => event.dataTransfer.setData(DRAG, slide.id)}
               onClick={() => session.goTo(at)}

@@ -4,7 +4,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { ExternalEvent } from '../../../../shared/records/calendar.ts'
 import { NODE_STATUSES, type Node, type NodePatch, type NodeStatus } from '../../../../shared/records/node.ts'
 import type { TimeBlock, TimeBlockPatch } from '../../../../shared/records/timeBlock.ts'
-import { formatLongDay, formatTime, formatWeekday } from '../../lib/dates.ts'
+import { formatDueHour, formatLongDay, formatTime, formatWeekday } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { DateField } from '../../lib/kit/DateField.tsx'
 import { Dialog } from '../../lib/kit/Dialog.tsx'
@@ -79,12 +79,12 @@ export function CalendarDayModal({ day, bucket, onClose, onChanged }: Props) {
             <CalendarTaskEditor task={task} onClose={onClose} />,
           ),
         )}
-        {bucket.items.map(({ id, title }) =>
+        {bucket.items.map(({ id, title, dueAt }) =>
           line(
             id,
             'var(--good)',
             title || 'Untitled task',
-            'due · in Focus',
+            ['due', formatDueHour(dueAt), 'in Focus'].filter(Boolean).join(' · '),
             <Button
               small
               onClick={() => {

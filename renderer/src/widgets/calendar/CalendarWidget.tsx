@@ -3,7 +3,7 @@
 import { useMemo, useState } from 'react'
 import { isWholeDays } from '../../../../shared/records/timeBlock.ts'
 import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
-import { formatDayAndMonth, formatLongWeekday, formatMonth, formatTime } from '../../lib/dates.ts'
+import { formatDayAndMonth, formatDueHour, formatLongWeekday, formatMonth, formatTime } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
@@ -190,10 +190,10 @@ function DayStrip({ day, bucket, onOpen }: { day: number; bucket: DayBucket; onO
           {status === 'done' && <SymbolIcon name="check" size={14} />}
         </button>
       ))}
-      {bucket.items.map(({ id, title, workItemState }) => (
+      {bucket.items.map(({ id, title, workItemState, dueAt }) => (
         <button key={id} type="button" className={styles.entry} title="Open for detail" onClick={() => openFocusItem(id)}>
           <b style={{ background: 'var(--good)' }} />
-          <time>due</time>
+          <time>{formatDueHour(dueAt) || 'due'}</time>
           <span className={join(isTerminalWorkItemState(workItemState) && styles.done)}>{title || 'Untitled task'}</span>
           {isTerminalWorkItemState(workItemState) && <SymbolIcon name="check" size={14} />}
         </button>

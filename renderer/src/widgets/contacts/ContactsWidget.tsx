@@ -195,8 +195,9 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
     write(EMPTY)
     fields.querySelector('input')?.focus()
     void add({ ...entry, kind: 'guest' }).then((isDone) => {
+      if (isDone) return setNotice(`${entry.name} is on this desk.`)
       const joined = (newer: Form) => FIELDS.map(([field]) => [field, [written[field], newer[field]].filter(Boolean).join(' ')])
-      if (!isDone) setBegun((newer) => Object.fromEntries(joined(newer)) as Form)
+      setBegun((newer) => Object.fromEntries(joined(newer)) as Form)
     })
   }
   const keep = (contact: Contact, now: Form | null) =>
@@ -207,6 +208,7 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
   const open = (next: Form | null, id: string | null = null) => {
     setForm(next)
     setEditedId(id)
+    setNotice(null)
   }
   const write = (next: Form) => {
     setForm(next)
@@ -232,6 +234,17 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
       inline={inline}
       aside={editable && <IconButton small icon="person_add" label="Add a person" on={form !== null} onClick={toggle} />}
     >
+      {/* Above the form, which fills the widget. */}
+      {error && (
+        <p className={styles.error} role="alert">
+          {error}
+        </p>
+      )}
+      {notice && (
+        <p className={styles.quiet} role="status">
+          {notice}
+        </p>
+      )}
       {form && !editedId && <KnownPeople typed={form.name} here={contacts ?? []} disabled={busy} onPick={bring} />}
       {form && (
         <form
@@ -255,16 +268,6 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
             {editedId ? 'Save' : 'Add'}
           </Button>
         </form>
-      )}
-      {error && (
-        <p className={styles.error} role="alert">
-          {error}
-        </p>
-      )}
-      {notice && (
-        <p className={styles.quiet} role="status">
-          {notice}
-        </p>
       )}
       {contacts?.length === 0 && !form && <p className={styles.quiet}>No people on this desk yet.</p>}
       <ul className={styles.list}>

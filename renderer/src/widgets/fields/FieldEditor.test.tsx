@@ -159,6 +159,14 @@ test.each([
   expect(commits).toEqual(chosen)
 })
 
+test('a choice that was reached by the Tab key takes the name of an option without being opened first', async () => {
+  const user = userEvent.setup()
+  const options = ['City', 'E-Bike'].map((label) => ({ id: label, label }))
+  const commits = show('single-select', 'City', { options })
+  await user.keyboard('{Tab}e-b{Enter}')
+  expect([commits, screen.queryByRole('menu')]).toEqual([['E-Bike'], null])
+})
+
 test.each([
   ['no options', [], 'Pear{Enter}', ['Pear']],
   ['no such option', ['Plum'], 'Pe{Tab}', ['Pe']],

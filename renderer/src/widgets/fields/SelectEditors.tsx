@@ -77,6 +77,15 @@ function SelectButton(props: SelectButtonProps) {
     setUnknown(unknownIn(options))
     onDone?.()
   }
+  /** Like any list of choices, it takes the first letter of one. */
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (isOpen || event.key.length !== 1 || event.key === ' ' || event.ctrlKey || event.metaKey || event.altKey) return
+    event.preventDefault()
+    event.stopPropagation()
+    setNamed(event.key)
+    setUnknown(unknownIn(options, event.key))
+    setIsOpen(true)
+  }
   return (
     <>
       <button
@@ -87,6 +96,7 @@ function SelectButton(props: SelectButtonProps) {
         aria-haspopup="menu"
         aria-expanded={isOpen}
         onClick={() => (isOpen ? close() : setIsOpen(true))}
+        onKeyDown={onKeyDown}
       >
         {shown.length ? shown.map((option) => <OptionChip key={option.id} option={option} />) : <span className={styles.none}>—</span>}
         <SymbolIcon name="expand_more" size={16} className={styles.open} />

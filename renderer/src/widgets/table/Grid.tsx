@@ -309,9 +309,9 @@ export function Grid(props: GridProps) {
     leaveEditor,
   }
   const activeMark = useRef<HTMLElement>(null)
-  const composed = useWordsWithoutKeys(scroller, activeMark, (words) => {
+  const composed = useWordsWithoutKeys(scroller, activeMark, editable, (words) => {
     // Its field has the keyboard before the next letter comes.
-    if (editable && rows.length && columns.length) flushSync(() => void beginCell(words, keys))
+    if (rows.length && columns.length) flushSync(() => void beginCell(words, keys))
   })
   const menus = gridMenus({
     ...{ table, allRows, rows, range, config, setViewConfig, write, editable, clipboard, clear },

@@ -12,13 +12,18 @@ interface EditContext extends EventTarget {
 const { EditContext } = globalThis as { EditContext?: new () => EditContext }
 
 /** What an input method is still at work on, for the chosen cell, where it opens its list. */
-export function useWordsWithoutKeys(grid: RefObject<HTMLElement | null>, cell: RefObject<Element | null>, write: (words: string) => void) {
+export function useWordsWithoutKeys(
+  grid: RefObject<HTMLElement | null>,
+  cell: RefObject<Element | null>,
+  editable: boolean,
+  write: (words: string) => void,
+) {
   const [composed, setComposed] = useState('')
   const latest = useRef(write)
   latest.current = write
   useEffect(() => {
     const own = grid.current as (HTMLElement & { editContext?: EditContext | null }) | null
-    if (!own || !EditContext) return
+    if (!own || !editable || !EditContext) return
     const context = new EditContext()
     let isComposing = false
     const take = () => {
@@ -43,6 +48,6 @@ export function useWordsWithoutKeys(grid: RefObject<HTMLElement | null>, cell: R
     return () => {
       own.editContext = null
     }
-  }, [grid, cell])
+  }, [grid, cell, editable])
   return composed
 }
