@@ -53,6 +53,7 @@ test('a form’s answer becomes a row and starts a flow, which is there after a 
   await app.page.getByRole('button', { name: 'New agreement' }).click()
   await expect.poll(() => app.page.getByPlaceholder('What is being agreed…').inputValue()).toBe('We share the wh')
   await app.page.getByRole('button', { name: 'Cancel' }).click()
+  await app.page.getByRole('button', { name: 'Discard' }).click()
   await open('goFlows()')
   await app.page.getByRole('button', { name: /^Thank a new booking 1 step/ }).click()
   await app.page.getByText('Created desk "Prepare a wheel".').waitFor()

@@ -33,6 +33,16 @@ test('a table and its chart are seen with its first rows, prices with their sign
   })
 })
 
+test('a day reads in the picture of a table and of its chart as it does in them', () => {
+  const columns = [{ id: 'd', type: 'date' as const, label: 'Fired', config: {} }]
+  const { id } = createTable({ schema: { columns } })
+  createRows(id, [{ cells: { d: Date.UTC(2026, 2, 2) } }])
+  const inWords = expect.stringMatching(/Mar.*2026/)
+  expect(look('table', id)).toMatchObject({ rows: [[inWords]] })
+  const series = [{ columnId: 'd', agg: 'count' }]
+  expect(look('chart', JSON.stringify({ tableId: id, xColumnId: 'd', series }))).toMatchObject({ labels: [inWords] })
+})
+
 test('a cell that refers to records says their names', () => {
   const people = createTable({ schema: { columns: [{ id: 'n', type: 'text-short', label: 'Name', config: {} }] } })
   const [ada] = createRows(people.id, [{ cells: { n: 'Ada' } }])

@@ -1,7 +1,9 @@
 // The first rows of a table, the first lines of a document, the bars of a chart: what small pictures of widgets show.
+import { formatDateCell } from '../../../shared/cells/cellDates.ts'
 import { numberInWords } from '../../../shared/cells/cellText.ts'
 import { readableCellValue } from '../../../shared/cellValues.ts'
 import { computeChartData, seriesKey } from '../../../shared/charts/chartData.ts'
+import { groupLabeller } from '../../../shared/charts/groupLabels.ts'
 import { docBodyToText, tabsOf } from '../../../shared/contentText/documentText.ts'
 import { tiptapToText } from '../../../shared/contentText/plainText.ts'
 import type { WidgetSource } from '../../../shared/contentText/resolvers.ts'
@@ -47,6 +49,7 @@ function tableGlimpse(tableId: string): Glimpse | null {
   if (!table) return null
   const columns = table.schema.columns.slice(0, MOST_COLUMNS)
   const written = (column: (typeof columns)[number], value: unknown) => {
+    if (column.type === 'date') return formatDateCell(column, value)
     const text = shown(readableCellValue(column, value))
     return text && column.type === 'number' ? numberInWords(value, column.config, regionOf()) : text
   }
@@ -71,11 +74,7 @@ function chartGlimpse(content: string): Glimpse | null {
     series: objects(stored.series) as unknown as ChartSeries[],
   }
   const { columns } = table.schema
-  const labelFor = (columnId: string, value: unknown) => {
-    const column = columns.find(({ id }) => id === columnId)
-    return column ? shown(readableCellValue(column, value)) : shown(value)
-  }
-  const { data, kpi } = computeChartData(config, listNamedRows(table.id, MOST_CHARTED_ROWS), columns, labelFor)
+  const { data, kpi } = computeChartData(config, listNamedRows(table.id, MOST_CHARTED_ROWS), columns, groupLabeller(columns))
   const [first] = config.series
   if (type === 'kpi') return typeof kpi === 'number' ? { form: 'chart', type, values: [kpi], labels: [] } : null
   if (!first) return null

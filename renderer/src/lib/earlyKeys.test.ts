@@ -1,6 +1,6 @@
 import { fireEvent } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { typeIntoNext, typeIntoScreen, typeOnBehind } from './earlyKeys.ts'
+import { keepEarlyKey, typeIntoNext, typeIntoScreen, typeOnBehind, typeOnScreen } from './earlyKeys.ts'
 
 const field = (name: string) => {
   const made = document.createElement('input')
@@ -31,6 +31,26 @@ test('what is typed before the field is there goes into it, and not what the pre
   })
   await made
   await expect.poll(() => document.querySelector('input')?.value).toBe('ab')
+})
+
+test('a desk that is still loading hears every letter, and what the first one adds gets the others in their order', async () => {
+  const shown = Promise.withResolvers<void>()
+  const commands: string[] = []
+  const hear = (event: KeyboardEvent) => {
+    if (keepEarlyKey(event)) return event.preventDefault()
+    commands.push(event.key)
+    void typeIntoNext(async () => field('new').focus())
+  }
+  const screen = typeOnScreen(shown.promise)
+  type('buy')
+  addEventListener('keydown', hear)
+  shown.resolve()
+  await new Promise(requestAnimationFrame)
+  type(' milk')
+  await screen
+  await expect.poll(() => document.querySelector('input')?.value).toBe('uy milk')
+  removeEventListener('keydown', hear)
+  expect(commands).toEqual(['b'])
 })
 
 test('a letter that opens the next field is the first one in it', async () => {

@@ -125,6 +125,8 @@ export function keepEarlyKey(event: KeyboardEvent): boolean {
 
 /** `lead` brings the keyboard to where the keys belong. Whatever is typed until all of them are there waits its turn. */
 export async function giveKeys(own: EarlyKeys, lead: () => unknown) {
+  // One of the keys that are just given may have asked for this, and the next ones come here first.
+  while (isGiving) await nextPicture()
   const later: KeyboardEvent[] = []
   const hold = (event: KeyboardEvent) => {
     if (isReplaying || !isWriting(event)) return
@@ -291,6 +293,17 @@ export async function typeIntoScreen(shown: Promise<unknown> = Promise.resolve()
   // It may have none, and somebody may still be writing where they were.
   const isWritten = isThere() || (own.isOpen && isEditableTarget(document.activeElement))
   if (own.keys.length && isWritten) await giveKeys(own, nextPicture)
+  forgetKeys(own)
+}
+
+/**
+ * For the way to a desk, where a single letter is a command and the next ones of a word are none: it hears all of them, and in their order.
+ */
+export async function typeOnScreen(shown: Promise<unknown>): Promise<void> {
+  if (early?.isOpen && early.isAnywhere) return
+  const own: EarlyKeys = Object.assign(keepKeys(), { isAnywhere: true, isUnsure: true })
+  await shown
+  if (own.isOpen && own.keys.length) await giveKeys(own, () => {})
   forgetKeys(own)
 }
 

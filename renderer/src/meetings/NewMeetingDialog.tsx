@@ -9,6 +9,7 @@ import { Button } from '../lib/kit/Button.tsx'
 import { Dialog } from '../lib/kit/Dialog.tsx'
 import { SelectField, TextArea, TextField } from '../lib/kit/Field.tsx'
 import { useKeptWords } from '../lib/kit/keptWords.ts'
+import { askToConfirm } from '../lib/prompt/prompts.ts'
 import { placeOf, recentMeetings } from './bookedMeetings.ts'
 import { useMeetingsStore } from './meetingsStore.ts'
 
@@ -69,7 +70,14 @@ export function NewMeetingDialog({ onClose, onMade }: { onClose: () => void; onM
       setBusy(false)
     }
   }
-  const isEmpty = !blockId && !Object.values(written).some((text) => text.trim())
+  const isWritten = Object.values(written).some((text) => text.trim())
+  const isEmpty = !blockId && !isWritten
+  const cancel = async () => {
+    const question = { title: 'Discard what you typed?', confirmLabel: 'Discard', danger: true }
+    if (isWritten && !(await askToConfirm(question))) return
+    forget()
+    onClose()
+  }
   return (
     <Dialog
       title="New meeting"
@@ -78,14 +86,7 @@ export function NewMeetingDialog({ onClose, onMade }: { onClose: () => void; onM
       closeOnBackdrop={isEmpty}
       actions={
         <>
-          <Button
-            onClick={() => {
-              forget()
-              onClose()
-            }}
-          >
-            Cancel
-          </Button>
+          <Button onClick={() => void cancel()}>Cancel</Button>
           <Button tone="primary" type="submit" form="new-meeting" disabled={busy || isEmpty}>
             Keep meeting
           </Button>

@@ -290,6 +290,19 @@ test('an item dropped on another one belongs below it, and Undo lets it go again
   expect(planDrop({ ids: ['pack'], queue: 'to_do', rows, onto: { id: 'pack', position: 'into' } })).toEqual([])
 })
 
+test('an item that is given another place leaves the order under a desk as it was', () => {
+  const item = (id: string, parentId: string | null) =>
+    ({ id, title: id, intentClass: 'to_do', groupId: null, sortOrder: 0, parentId, kind: 'work_item' }) as WorkItem
+  const items = [item('call', null), item('food', null), item('chapter', 'novel'), item('invoice', 'novel')]
+  useWorkItemStore.setState({ items })
+  const rows = flattenItemTree(items, () => 0)
+  const move = planDrop({ ids: ['food'], queue: 'to_do', rows, onto: { id: 'call', position: 'before' } })
+  expect(move.map(({ id, sortOrder }) => [id, sortOrder])).toEqual([
+    ['food', 1],
+    ['call', 2],
+  ])
+})
+
 test('a task held over its own row is not taken to the end of the list, and one from another list is', () => {
   const item = (id: string, intentClass: string) => ({ id, title: id, intentClass, groupId: null, sortOrder: 0 }) as WorkItem
   const items = [item('pack', 'to_do'), item('boxes', 'to_do')]

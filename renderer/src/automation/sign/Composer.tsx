@@ -2,6 +2,7 @@ import { splitNames } from '../../../../shared/automation/sign.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { TextArea, TextField } from '../../lib/kit/Field.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { counted } from '../dashboard/figures.ts'
 import styles from './Sign.module.css'
 import { useSignRequestStore } from './signStore.ts'
@@ -19,7 +20,9 @@ export function Composer({ onDone }: { onDone: (id: string | null) => void }) {
     forget()
     onDone(request.id)
   }
-  const cancel = () => {
+  const cancel = async () => {
+    const question = { title: 'Discard this agreement?', confirmLabel: 'Discard', danger: true }
+    if ((title + body + names).trim() && !(await askToConfirm(question))) return
     forget()
     onDone(null)
   }
@@ -54,7 +57,7 @@ export function Composer({ onDone }: { onDone: (id: string | null) => void }) {
         <Button tone="primary" disabled={!title.trim()} onClick={() => void create()}>
           Create draft
         </Button>
-        <Button tone="plain" onClick={cancel}>
+        <Button tone="plain" onClick={() => void cancel()}>
           Cancel
         </Button>
         {signers.length > 0 && <small>{counted(signers.length, 'signer')}</small>}

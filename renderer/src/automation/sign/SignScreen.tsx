@@ -1,5 +1,5 @@
 // Agreements that people sign one after another on this computer.
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import type { SignRequest } from '../../../../shared/automation/sign.ts'
 import { formatMoment } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
@@ -30,7 +30,7 @@ async function askToDelete({ id, title, signers }: SignRequest): Promise<boolean
 export default function SignScreen() {
   const { requests, loaded, error } = useSignRequestStore()
   const [selected, setSelected] = useRemembered<string | null>('open sign', null)
-  const [isComposing, setIsComposing] = useState(false)
+  const [isComposing, setIsComposing] = useRemembered('begun agreement', false)
   useEffect(() => void useSignRequestStore.getState().load(), [])
   const view = useViewStore((state) => state.view)
   useEffect(() => {

@@ -30,6 +30,8 @@ export function OfficeMenuList({ listsRef, anchor, entries, at, label, testid, o
   const list = useRef<HTMLDivElement>(null)
   const further = useRef<HTMLDivElement>(null)
   const leaving = useRef<ReturnType<typeof setTimeout>>(undefined)
+  /** The row that the pointer may only cross. */
+  const crossed = useRef(-1)
   const open = entries[at.row]
   const inner = open?.kind === 'submenu' ? itemsOf(open) : null
 
@@ -57,12 +59,22 @@ export function OfficeMenuList({ listsRef, anchor, entries, at, label, testid, o
 
   useEffect(() => () => clearTimeout(leaving.current), [])
 
-  const moveTo = (row: number) => {
+  const stay = () => {
     clearTimeout(leaving.current)
+    crossed.current = -1
+  }
+  // A list that scrolls under a resting pointer must not move the choice: only a move of the pointer does.
+  const moveTo = (row: number) => {
+    if (row === crossed.current) return
+    stay()
     if (row === at.row) return
-    const move = () => onMove({ row, inner: null })
-    if (inner) leaving.current = setTimeout(move, STRAY)
-    else move()
+    const move = () => {
+      crossed.current = -1
+      onMove({ row, inner: null })
+    }
+    if (!inner) return move()
+    crossed.current = row
+    leaving.current = setTimeout(move, STRAY)
   }
   const rowOf = (entry: OfficeMenuItem, index: number, isInner: boolean) => (
     <MenuRow
@@ -82,7 +94,7 @@ export function OfficeMenuList({ listsRef, anchor, entries, at, label, testid, o
       disabled={entry.disabled}
       danger={entry.danger}
       active={isInner ? at.inner === index : at.row === index}
-      onPointerEnter={() => (isInner ? onMove({ ...at, inner: index }) : moveTo(index))}
+      onPointerMove={() => (isInner ? at.inner !== index && onMove({ ...at, inner: index }) : moveTo(index))}
       onClick={() => onChoose(entry)}
     />
   )
@@ -102,7 +114,7 @@ export function OfficeMenuList({ listsRef, anchor, entries, at, label, testid, o
               submenu
               aria-expanded={at.row === index}
               active={at.row === index}
-              onPointerEnter={() => moveTo(index)}
+              onPointerMove={() => moveTo(index)}
               onClick={() => onMove({ row: index, inner: null })}
             />
           )
@@ -114,7 +126,7 @@ export function OfficeMenuList({ listsRef, anchor, entries, at, label, testid, o
           aria-label={open?.kind === 'submenu' ? open.label : undefined}
           className={join(styles.list, styles.further)}
           onMouseDown={keepFocus}
-          onPointerEnter={() => clearTimeout(leaving.current)}
+          onPointerEnter={stay}
         >
           {inner.map((entry, index) => rowOf(entry, index, true))}
         </MenuSurface>

@@ -46,6 +46,21 @@ test('Enter and Tab act on the words before them, and the rest goes where they l
   await expect.poll(() => done).toEqual(['find: new', 'name: hi', 'notes: x'])
 })
 
+test('what was chosen in an overlay before it had the focus gets the next keys', async () => {
+  let written = ''
+  document.execCommand = (_, __, text = '') => Boolean((written += text))
+  render(<EarlyKeys />).unmount()
+  const made = typeIntoNext(async () => {
+    await new Promise((done) => setTimeout(done, 50))
+    render(<input />)
+      .getByRole('textbox')
+      .focus()
+  })
+  for (const key of 'words') fireEvent.keyDown(document.body, { key })
+  await made
+  await expect.poll(() => written).toBe('words')
+})
+
 test('what follows the Enter that ends a dialog is written on behind it', async () => {
   const done: string[] = []
   document.execCommand = (_, __, text) => Boolean(done.push(`${document.activeElement?.getAttribute('aria-label')}: ${text}`))

@@ -236,10 +236,12 @@ function Level({ items, at, whole, close, takesFocus, back, onPointerEnter, onPo
               active={active === index}
               aria-expanded={submenu ? open?.index === index : undefined}
               data-testid={item.testid}
-              onPointerEnter={() => {
+              // A list that scrolls under a resting pointer must not move the choice.
+              onPointerMove={() => {
                 setActive(item.disabled ? -1 : index)
-                if (submenu && !item.disabled) unfold(index, false)
+                if (submenu && !item.disabled && open?.index !== index) unfold(index, false)
               }}
+              onPointerEnter={submenu ? () => open?.index === index && clearTimeout(leaving.current) : undefined}
               onPointerLeave={submenu ? foldSoon : undefined}
               onClick={() => run(index, false)}
             />

@@ -144,7 +144,10 @@ test('a further menu waits for the pointer to come back', () => {
   open([{ label: 'More', children: [{ label: 'Inner' }] }, { label: 'Other' }])
   const inner = () => screen.queryByText('Inner')
   const row = screen.getByText('More')
+  // The menu may have come or scrolled under a resting pointer.
   fireEvent.pointerEnter(row)
+  expect(inner()).toBeNull()
+  fireEvent.pointerMove(row)
   expect(inner()).not.toBeNull()
   fireEvent.pointerLeave(row)
   act(() => void vi.advanceTimersByTime(100))
@@ -160,6 +163,7 @@ test('whoever rests in the third menu keeps the ones before it', () => {
   open([{ label: 'More', children: [{ label: 'Inner', children: [{ label: 'Deep' }] }] }])
   const go = (from: string, to: string) => {
     fireEvent.pointerOut(screen.getByText(from), { relatedTarget: screen.getByText(to) })
+    fireEvent.pointerMove(screen.getByText(to))
     act(() => void vi.advanceTimersByTime(500))
   }
   go('outside', 'More')

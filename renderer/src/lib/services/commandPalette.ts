@@ -27,6 +27,9 @@ export const useCommandPalette = createWindowStore<{ open: boolean; opening: num
 export function searchEverything(text: string) {
   entered = null
   useCommandPalette.setState(({ opening }) => ({ open: true, opening: opening + 1, text }))
+  holdKeys()
+}
+function holdKeys() {
   addEventListener('keydown', typeAhead, true)
   clearTimeout(longest)
   longest = setTimeout(endTypingAhead, 10_000)
@@ -41,6 +44,11 @@ export function closeCommandPalette() {
 let longest: ReturnType<typeof setTimeout> | undefined
 /** "Enter" came before the field was there, and after it these keys: they are meant for what the command opens. */
 let entered: KeyboardEvent[] | null = null
+/** "Enter" came before what was typed has been found: more may come for what that opens. */
+export function enterAhead() {
+  entered = []
+  holdKeys()
+}
 /** What was typed ahead is to be run: more may come for what it opens until then. */
 export const isEntered = () => entered !== null
 /** Gives what is to be done after it. */

@@ -56,11 +56,7 @@ export function showOnDesk(deskId: string, wanted: string | ((widget: Widget) =>
     if (!widget) return false
     stopWaiting?.()
     shown = widget.id
-    if (isCovered(widget))
-      useWidgetStore
-        .getState()
-        .bringToFront(widget.id)
-        .catch(() => {})
+    if (isCovered(widget, widgets)) bringToFront(widget.id).catch(() => {})
     // Whoever presses somewhere does something else from then on.
     addEventListener('pointerdown', () => takeShown(shown), { capture: true, once: true })
     // The canvas needs a frame to know its own size.

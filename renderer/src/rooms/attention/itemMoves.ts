@@ -5,6 +5,7 @@ import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import { intentClassOf } from '../../../../shared/workItems/intents.ts'
 import { workItemText } from '../../../../shared/workItems/items.ts'
+import { groupRowsByDesk } from '../../../../shared/workItems/lists.ts'
 import { isTerminalWorkItemState } from '../../../../shared/workItems/states.ts'
 import {
   archiveItem,
@@ -82,7 +83,9 @@ export function planDrop({ ids, queue, rows, onto }: ItemDrop): ItemPatch[] {
   const isElsewhere = items.some((item) => ids.includes(item.id) && intentClassOf(item) !== queue)
   // The tasks of a desk keep no place of their own here.
   if (!isElsewhere && items.some((item) => ids.includes(item.id) && item.kind === 'task')) return []
-  return planItemsMove(ids, onto.id, onto.position, rows, isElsewhere ? queue : undefined, items)
+  // What stands together under another desk keeps its own order.
+  const beside = groupRowsByDesk(rows).find((run) => run.rows.some(({ item }) => item.id === onto.id))?.rows ?? rows
+  return planItemsMove(ids, onto.id, onto.position, beside, isElsewhere ? queue : undefined, items)
 }
 
 /** A drop on a section or on one of its rows: the items and whoever belongs to them change their place, and maybe their kind. */

@@ -13,6 +13,7 @@ import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import {
   closeCommandPalette,
   endTypingAhead,
+  enterAhead,
   isEntered,
   type PaletteRow,
   takeEntered,
@@ -24,7 +25,7 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { layers } from '../../lib/view/overlay.ts'
 import styles from './CommandPalette.module.css'
 import { companionCommands } from './commands.ts'
-import { buildPaletteRows, entityOfRow, indexNodes } from './rows.ts'
+import { buildPaletteRows, entityOfRow, fitsWords, indexNodes } from './rows.ts'
 
 export interface CommandPaletteProps {
   onOpenBodyDouble: (() => unknown) | null
@@ -49,7 +50,7 @@ function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPa
   const hasDesk = useNodeStore((state) => state.activeTaskId !== null)
   const places = useMemo(() => indexNodes(nodes), [nodes])
   const counts = useTwinCounts(places.twins)
-  const hits = useSearch(query.trim())
+  const { hits, isSearching } = useSearch(query.trim())
   const paste = useComposerPaste()
   const listId = useId()
   const companions = useMemo(
@@ -68,11 +69,14 @@ function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPa
   }, [])
   const at = Math.max(0, Math.min(chosen, rows.length - 1))
   if (at !== chosen) setChosen(at)
+  const row = rows[at]
+  // What stands there may have been found for fewer letters, or be a guess.
+  const isAwaited = isSearching && at === 0 && !(row && fitsWords(row, query))
   useEffect(() => {
-    if (!entered) return
+    if (!entered || isAwaited) return
     setEntered(false)
     const giveOn = takeEntered()
-    void rows[at]?.run()
+    void row?.run()
     giveOn()
   })
 
@@ -81,7 +85,10 @@ function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPa
     if (event.key === 'ArrowDown') setChosen(Math.max(0, Math.min(at + 1, rows.length - 1)))
     else if (event.key === 'ArrowUp') setChosen(Math.max(at - 1, 0))
     else if (event.key === 'Enter' && (event.ctrlKey || event.metaKey) && query.trim()) captureTyped(query.trim())
-    else if (event.key === 'Enter') void rows[at]?.run()
+    else if (event.key === 'Enter' && isAwaited) {
+      enterAhead()
+      setEntered(true)
+    } else if (event.key === 'Enter') void row?.run()
     else return
     event.preventDefault()
   }
@@ -190,21 +197,23 @@ function Row({ id, row, isChosen, onPoint }: { id: string; row: PaletteRow; isCh
 const NONE: SearchHit[] = []
 
 /** What the core finds, once the typing has paused. A failed search leaves what was found before. */
-function useSearch(words: string): SearchHit[] {
+function useSearch(words: string): { hits: SearchHit[]; isSearching: boolean } {
   const [hits, setHits] = useState(NONE)
+  const [answered, setAnswered] = useState('')
   useEffect(() => {
     if (words.length < LEAST) return setHits(NONE)
     let isCurrent = true
     const timer = setTimeout(async () => {
       const found = await api.search.query(words).catch(() => null)
       if (isCurrent && found) setHits(found)
+      if (isCurrent) setAnswered(words)
     }, WAIT)
     return () => {
       isCurrent = false
       clearTimeout(timer)
     }
   }, [words])
-  return hits
+  return { hits, isSearching: words.length >= LEAST && answered !== words }
 }
 
 /** Desks with the same name are told apart by how much stands on them. */

@@ -226,6 +226,19 @@ test('the search waits for a pause, drops late answers, and keeps its hits when 
   expect(useViewStore.getState().view).toEqual({ kind: 'mail', openUid: '42' })
 })
 
+test('"Enter" waits for what the words mean, and later keys are for what that opens', async () => {
+  core.answer({ search: { query: (words) => (words === 'qz' ? [hit({ type: 'mail', id: '041' })] : [hit({ type: 'mail', id: '042' })]) } })
+  press({ key: 'k', ctrlKey: true })
+  type('qz')
+  await later(160)
+  type('qzx')
+  fireEvent.keyDown(field(), { key: 'Enter' })
+  expect(useCommandPalette.getState().open).toBe(true)
+  expect(fireEvent.keyDown(field(), { key: 'h' })).toBe(false)
+  await later(160)
+  expect([useCommandPalette.getState().open, useViewStore.getState().view]).toEqual([false, { kind: 'mail', openUid: '42' }])
+})
+
 test('what was found on a desk says on which', async () => {
   useNodeStore.setState({ nodes: [node('a', 'Kitchen'), node('b', 'Class trip')] })
   const onDesks = ['a', 'b'].map((taskId) => hit({ type: 'widget', id: `on ${taskId}`, title: 'Shopping', snippet: 'Shopping', taskId }))

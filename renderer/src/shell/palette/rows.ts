@@ -130,6 +130,10 @@ function namesOf(row: PaletteRow & { words?: string }) {
   }
   return names
 }
+/** False for what was found in other ways than by its name. An address is meant as it is typed. */
+export const fitsWords = (row: PaletteRow, words: string): boolean =>
+  row.id.startsWith('web:') || scoreName(namesOf(row)[1], readQuery(words)) > 0
+
 function bestCommands<T extends PaletteRow>(commands: readonly T[], query: Query): T[] {
   return commands
     .map((row) => {

@@ -1,7 +1,7 @@
 // Some screens open with the keyboard in their field. Who goes there by keys writes on at once, while the screen is still loading.
 import type { DocType } from '../../../../shared/records/document.ts'
 import { findSectionEntry } from '../../lib/catalogue/navSections.ts'
-import { typeIntoScreen } from '../../lib/earlyKeys.ts'
+import { typeIntoScreen, typeOnScreen } from '../../lib/earlyKeys.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { Segment, View, ViewKind } from '../../lib/view/views.ts'
@@ -24,5 +24,6 @@ export function keepFirstKeys() {
   useViewStore.subscribe(({ view }, { view: before }) => {
     const place = writtenPlaceOf(view)
     if (place && place !== writtenPlaceOf(before)) void typeIntoScreen(nextScreenShown())
+    if (view.kind === 'task' && !(before.kind === 'task' && before.taskId === view.taskId)) void typeOnScreen(nextScreenShown())
   })
 }

@@ -21,13 +21,17 @@ const dateOf = (date: number): string => (date ? formatFullMoment(date) : 'undat
 export default function MailThreadWidget({ widget, inline }: WidgetBodyProps) {
   const content = parseMailThreadContent(widget.content)
   const { editable } = usePresentation()
-  const [found, setFound] = useState<{ messages: ThreadMessage[]; error: string | null } | null>(null)
+  const [found, setFound] = useState<{ messages: ThreadMessage[]; error: string | null; inThread?: number } | null>(null)
   const [looks, lookAgain] = useReducer((count: number) => count + 1, 0)
   const load = useCallback(async () => {
+    const wanted = parseMailThreadContent(widget.content)
     const answer = await api.mail
-      .storedThread(parseMailThreadContent(widget.content))
+      .storedThread(wanted)
       .catch((error: unknown) => ({ ok: false as const, error: error instanceof Error ? error.message : String(error) }))
-    return answer.ok ? { messages: answer.messages, error: null } : { messages: [], error: answer.error }
+    if (!answer.ok) return { messages: [], error: answer.error }
+    // Whoever shows one letter alone has to hear of its answers too.
+    const thread = wanted.mode === 'one' ? await api.mail.storedThread({ ...wanted, mode: 'thread' }).catch(() => null) : null
+    return { messages: answer.messages, error: null, inThread: thread?.ok ? thread.messages.length : 0 }
   }, [widget.content])
   useEffect(() => api.mail.onNewMail(() => lookAgain()), [])
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is read again when asked for
@@ -63,6 +67,7 @@ export default function MailThreadWidget({ widget, inline }: WidgetBodyProps) {
   }
   const single = messages.length === 1 ? messages[0] : undefined
   const counted = messages.length === 1 ? '1 message in this thread' : `${messages.length} messages in this thread`
+  const others = found?.inThread && found.inThread > 1 ? ` (${found.inThread})` : ''
   const isCounted = mode === 'thread' && (!found || messages.length > 0)
   const line = isCounted ? (found ? counted : '…') : single?.fromName || single?.fromAddress || fromName || 'One message'
   return (
@@ -113,7 +118,7 @@ export default function MailThreadWidget({ widget, inline }: WidgetBodyProps) {
         <footer className={styles.foot}>
           {editable && (
             <Button tone="plain" small onClick={toggle}>
-              {mode === 'thread' ? 'Show just this message' : 'Show the whole thread'}
+              {mode === 'thread' ? 'Show just this message' : `Show the whole thread${others}`}
             </Button>
           )}
           <Button tone="plain" small icon="open_in_new" onClick={() => void openLetter(uid, content.rootMessageId ?? null)}>

@@ -35,7 +35,10 @@ test('the history below an answer opens on a press', () => {
 test('the text of a letter appears on its card once it is here', async () => {
   const letter = { uid: 1, fromName: 'Bo', fromAddress: '', toText: '', subject: 'Kiln', date: 0, seen: true, hasAttachments: false }
   const texts = [null, 'It is ready.']
-  answerCalls({ mail: { storedThread: () => ({ ok: true, messages: [{ ...letter, attachments: [], bodyText: texts.shift() ?? null }] }) } })
+  const textFor = (mode: string) => (mode === 'one' && texts.shift()) || null
+  answerCalls({
+    mail: { storedThread: ({ mode }) => ({ ok: true, messages: [{ ...letter, attachments: [], bodyText: textFor(mode) }] }) },
+  })
   vi.useFakeTimers({ shouldAdvanceTime: true })
   const widget = { id: 'w', taskId: 'd', kind: 'mail-thread', title: 'Kiln', content: '{"uids":[1]}' } as Widget
   render(<MailThreadWidget widget={widget} />)
@@ -61,7 +64,7 @@ test('a press on "Check for new replies" asks the mail server', async () => {
   const messages = [letter(1, 'Is it ready?')]
   answerCalls({
     mail: {
-      storedThread: () => ({ ok: true, messages: [...messages] }),
+      storedThread: ({ mode }) => ({ ok: true, messages: mode === 'one' ? messages.slice(0, 1) : [...messages] }),
       list() {
         messages.push(letter(2, 'And when?'))
         return { ok: true, items: [], hasMore: false, nextCursor: null, total: 2 }
@@ -72,6 +75,10 @@ test('a press on "Check for new replies" asks the mail server', async () => {
   await screen.findByText('Is it ready?')
   fireEvent.click(screen.getByRole('button', { name: 'Check for new replies' }))
   await screen.findByText('And when?')
+  // A letter that stands there alone tells of its answers too.
+  cleanup()
+  render(<MailThreadWidget widget={{ id: 'w', kind: 'mail-thread', title: 'Kiln', content: '{"uids":[1]}' } as Widget} />)
+  await screen.findByText('Show the whole thread (2)')
 })
 
 test('a conversation from the mailbox of somebody else is not counted as empty', async () => {
