@@ -123,6 +123,7 @@ test('whoever types on a shape writes in it, and the marked word alone changes i
 
 test('it is presented with its notes, and the keys lead through it', async () => {
   await page.getByTestId('slides-notes').fill('Say hello first')
+  await page.getByRole('button', { name: 'Slide 1' }).click()
   await page.getByTestId('slides-bar-present').click()
   const talk = page.getByRole('dialog', { name: 'Presentation' })
   await talk.getByText('Say hello first').waitFor()
@@ -133,7 +134,7 @@ test('it is presented with its notes, and the keys lead through it', async () =>
   await talk.getByText('End of deck').waitFor()
   await page.keyboard.press('Escape')
   await talk.waitFor({ state: 'detached' })
-  // It began with the first one, which is no longer what Delete would take away.
+  // The keyboard was on the first one, and Delete takes away the one that is shown.
   await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toContain('Slide 3')
 })
 

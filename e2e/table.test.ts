@@ -131,6 +131,22 @@ test('nothing typed, pasted or filled is lost, and every step can be undone', as
   await expectStored([filled[0] ?? [], ['Kiln 2', 'ask Maya'], filled[2] ?? []])
 })
 
+test('a file in a cell is there with a press on its name', async () => {
+  const { page } = application
+  await inPage(`(async () => {
+    const columns = [{ id: 'f', type: 'attachment', label: 'Bill', config: {} }]
+    const { id: fileId } = await api.files.ingestBuffer({ buffer: new Uint8Array([1]), originalName: 'bill.txt', mimeType: 'text/plain' })
+    const { id: content } = await api.tables.create({ schema: { columns } })
+    await api.tables.createRow({ tableId: content, cells: { f: [fileId] } })
+    const taskId = __zvNodes.getState().activeTaskId
+    const { id } = await __zvWidgets.getState().create({ taskId, kind: 'table', content, x: 660, y: 100, width: 300, height: 300 })
+    __zvWidgets.getState().setActive(id)
+  })()`)
+  const download = page.waitForEvent('download')
+  await page.getByRole('link', { name: 'bill.txt' }).click()
+  expect((await download).suggestedFilename()).toBe('bill.txt')
+})
+
 test('a figure is shown whole, also beside its trend and in a narrow card', async () => {
   const { page } = application
   const rent = { label: 'Rent', display: '$48,414.58', points: [2, 1] }

@@ -7,7 +7,15 @@ export interface AppliedItems {
   /** Kept in the core until what they belong to arrives; the cursor moves on. */
   waiting: number
   /** Where two people wrote at once, and words of one gave way or stand beside the other's; or one deleted what the other wrote in. */
-  apart?: { type: 'widget' | 'document'; id: string; title: string; deskId: string | null; hasBoth: boolean; isKept?: boolean }[]
+  apart?: {
+    type: 'widget' | 'document'
+    id: string
+    title: string
+    deskId: string | null
+    hasBoth: boolean
+    isKept?: boolean
+    isOwnCopy?: boolean
+  }[]
 }
 export interface FileBytes {
   ext: string

@@ -94,16 +94,18 @@ export function folderPath(folderId: string | null): FolderStep[] {
   return steps
 }
 
-/** `kind`: only folders, for somebody who looks for one among thousands of files. */
+/** `kind`: only folders of this workspace, for somebody who looks for one to put something into. */
 export function searchFileEntries(text: string, kind?: string): FileEntry[] {
   if (!text.trim()) return []
   const { all, best } = entriesNamed(text)
   // Among hundreds of "Invoice 10" to "Invoice 199" the old "Invoice 1" must not be cut off.
   return selectEntries(
-    `e.id IN (SELECT value FROM json_each(?)) AND e.kind = coalesce(?, e.kind)
+    `e.id IN (SELECT value FROM json_each(?)) AND (? IS NULL OR (e.kind = ? AND e.org_id = ?))
      ORDER BY e.id IN (SELECT value FROM json_each(?)) DESC, updatedAt DESC, e.id LIMIT ${MOST_FOUND_ENTRIES}`,
     all,
     kind ?? null,
+    kind ?? null,
+    getActiveOrgId(),
     best,
   )
 }

@@ -27,11 +27,14 @@ export interface WrittenApart {
   hasBoth: boolean
   /** Somebody else had deleted the widget. */
   isKept?: boolean
+  /** A document of the person's own, with what they had written while they could not see the others' version. */
+  isOwnCopy?: boolean
 }
 
-export function tellApart({ type, id, values, isApart, isKept }: Written): WrittenApart[] {
+export function tellApart({ type, id, values, isApart, isKept, isOwnCopy }: Written): WrittenApart[] {
   const title = String(values.title ?? '')
   if (isKept) return [{ type: 'widget', id, title, deskId: String(values.task_id), hasBoth: true, isKept }]
+  if (isOwnCopy) return [{ type: 'document', id, title, deskId: null, hasBoth: false, isOwnCopy }]
   if (!isApart) return []
   const hasBoth = String(values.body ?? values.content ?? '').length <= MOST_MERGED_LENGTH
   if (type === 'widget') return [{ type, id, title, deskId: String(values.task_id), hasBoth }]

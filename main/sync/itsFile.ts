@@ -1,7 +1,8 @@
 // The words of a widget stand in its file too. Where both belong to the same people, two people's words are put together in the file alone, and
 // the widget follows it: put together in both, each could do it at another time.
-import type { RowValues, SyncItem, SyncItemType } from '../../shared/sync/items.ts'
+import type { EditTimes, RowValues, SyncItem, SyncItemType } from '../../shared/sync/items.ts'
 import { JOINED_KINDS } from '../../shared/sync/mergeContent.ts'
+import type { MergedRow } from '../../shared/sync/mergeRows.ts'
 import { fromWidgetFileRef, toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { sql, sqlValue } from '../db/statements.ts'
 import { readTimes } from './rows.ts'
@@ -19,10 +20,18 @@ export function wordsOfItsFile(type: SyncItemType, { kind, id }: RowValues): str
 
 /** The file that is behind the words of a widget: they were written after its desk was shared, on a device that had not got the file yet. */
 export function fileBehind({ values, edited }: SyncItem, ours: RowValues): string | null {
-  const fileId = fromWidgetFileRef(String(ours.sync_group_id ?? ''))
-  const given = String(values.sync_group_id ?? '')
-  if (!fileId || typeof values.content !== 'string' || !given.startsWith('wf:desk:') || !given.endsWith(`:${fileId}`)) return null
-  return (edited.content ?? 0) > (readTimes('document', fileId).body ?? 0) ? fileId : null
+  return typeof values.content === 'string' ? olderFile(ours, values, edited) : null
+}
+/** The same where others had brought the widget back from the trash without its file, and it comes to that again as its desk is private. */
+export function fileLeftBehind(ours: RowValues, { values, times }: Pick<MergedRow, 'values' | 'times'>): string | null {
+  return olderFile(values, ours, times)
+}
+/** `onDesk` names the file as the people of a shared desk do. */
+function olderFile(tied: RowValues, onDesk: RowValues, times: EditTimes): string | null {
+  const fileId = fromWidgetFileRef(String(tied.sync_group_id ?? ''))
+  const group = String(onDesk.sync_group_id ?? '')
+  if (!fileId || !group.startsWith('wf:desk:') || !group.endsWith(`:${fileId}`)) return null
+  return (times.content ?? 0) > (readTimes('document', fileId).body ?? 0) ? fileId : null
 }
 
 /** A widget that follows the file. */

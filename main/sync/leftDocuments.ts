@@ -8,6 +8,7 @@ import { getMeta, setMeta } from '../db/session.ts'
 import { sql } from '../db/statements.ts'
 import { forgetBase } from './bases.ts'
 import { type Row, writeTimes } from './rows.ts'
+import type { Written } from './written.ts'
 
 /** By the id of a document: the desk, and the text that both had; empty where the others never got all of it. */
 const LEFT_ON = 'documents_left_on_desks'
@@ -30,7 +31,7 @@ export function noteLeftDocuments(root: string): void {
 }
 
 /** Whether the desk's version may take the place of the one here, which is kept where it says something else. */
-export function makeRoomForReturned({ id, itemType, rootId, deleted, values }: SyncItem, ours: Row): boolean {
+export function makeRoomForReturned({ id, itemType, rootId, deleted, values }: SyncItem, ours: Row, written: Written[]): boolean {
   const { [id]: left, ...others } = readLeft()
   if (itemType !== 'document' || deleted || !left || left.root !== rootId || ours.shared_root_id !== null) return false
   if (ours.org_id !== PERSONAL_ORG_ID || ours.created_at !== values.created_at) return false
@@ -39,7 +40,9 @@ export function makeRoomForReturned({ id, itemType, rootId, deleted, values }: S
   const copy = `${id}-${mark.slice(0, 12)}`
   if (mark !== left.text && ours.body !== values.body && ours.trashed_at === null && !getDocument(copy)) {
     copyDocument(id, PERSONAL_ORG_ID, new Map([[id, copy]]))
-    sql('UPDATE documents SET title = ?, needs_sync = 1 WHERE id = ?').run(`${ours.title} (my changes)`, copy)
+    const title = `${ours.title} (my changes)`
+    sql('UPDATE documents SET title = ?, needs_sync = 1 WHERE id = ?').run(title, copy)
+    written.push({ type: 'document', id: copy, values: { title }, before: null, fromDesk: false, isOwnCopy: true })
   }
   setMeta(LEFT_ON, JSON.stringify(others))
   forgetBase('document', id)

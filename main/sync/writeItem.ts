@@ -15,7 +15,7 @@ import { APART, LIVE_MS, whenApart } from './apart.ts'
 import { baseOf, forgetBase, keepBase, textColumn } from './bases.ts'
 import { hasNewCells } from './cells.ts'
 import { isEachOnesOwn, valuesToTake } from './fromOthers.ts'
-import { fileBehind, wordsOfItsFile } from './itsFile.ts'
+import { fileBehind, fileLeftBehind, wordsOfItsFile } from './itsFile.ts'
 import { joinWords } from './mergeWritten.ts'
 import { BY_OTHERS, MOVED } from './movedRows.ts'
 import { liftFromGone } from './neededRows.ts'
@@ -118,7 +118,8 @@ export function writeItem({ item, source, ours, isRepaired, isElsewhere }: Arriv
     ...(apart && { [APART]: apart }),
     ...(byOthers && { [BY_OTHERS]: 1 }),
   })
-  written.push({ type, id, values, before: ours, fromDesk: source.kind === 'shared', isApart, fileBehind: behind })
+  const left = ours && type === 'widget' && source.kind === 'personal' ? fileLeftBehind(ours, { values, times: merged.times }) : null
+  written.push({ type, id, values, before: ours, fromDesk: source.kind === 'shared', isApart, fileBehind: behind ?? left })
 }
 
 /** Somebody else's, which whoever deleted the note here had not seen. */

@@ -16,6 +16,8 @@ export interface Written {
   isApart?: boolean
   /** Somebody deleted the widget, and it stays for what was written in it here. */
   isKept?: boolean
+  /** What was written here in a document while its desk was not shared with the person: the others' version stands in its place. */
+  isOwnCopy?: boolean
 }
 
 /** What two people wrote in one text. */

@@ -9,6 +9,7 @@ import { normalizeDrawDoc } from '../../shared/draw/doc/normalise.ts'
 import { drawDocToSvg } from '../../shared/draw/render/svg.ts'
 import { escapeHtml } from '../../shared/printing/escapeHtml.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
+import { columnsInUse } from '../../shared/sheets/address.ts'
 import { normalizeSheetBody } from '../../shared/sheets/body.ts'
 import { evaluateCellDisplay } from '../../shared/sheets/evaluate.ts'
 import { migrateSlidesBody } from '../../shared/slides/deck.ts'
@@ -36,7 +37,9 @@ function sheetHtml(body: unknown): string {
     .slice(0, Math.min(last + 1, MOST_ROWS))
     .map((row, r) => columns.map((_, c) => (isLarge ? (row[c] ?? '') : evaluateCellDisplay(sheet, r, c, sheets, undefined, names))))
   const rest = last + 1 > MOST_ROWS ? `<p class="quiet">${last + 1 - MOST_ROWS} more rows</p>` : ''
-  return gridHtml(columns, rows) + rest
+  const width = columnsInUse(columns, rows)
+  const filled = rows.map((row) => row.slice(0, width))
+  return gridHtml(columns.slice(0, width), filled) + rest
 }
 function slidesHtml(body: unknown): string {
   const { slides, size } = migrateSlidesBody(body)

@@ -10,5 +10,7 @@ export interface SearchHit {
   taskId?: string | null
   widgetKind?: string | null
   docType?: string | null
+  /** Of Files. */
+  isFolder?: boolean
   startMs?: number | null
 }

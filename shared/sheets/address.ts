@@ -78,6 +78,21 @@ export const cellKey = (r: number, c: number): string => `${r},${c}`
 /** A header that only repeats its column's letters shows as an empty field. */
 export const headerDisplayName = (header: string, index: number): string => (header === columnLetters(index) ? '' : header)
 
+/** How many columns say something, by a name or by what their cells show. A sheet in which nothing does has all of them. */
+export function columnsInUse(headers: readonly string[], shown: readonly (readonly string[])[]): number {
+  const named = headers.findLastIndex((header, c) => headerDisplayName(header, c) !== '')
+  return (
+    shown.reduce(
+      (last, row) =>
+        Math.max(
+          last,
+          row.findLastIndex((text) => text !== ''),
+        ),
+      named,
+    ) + 1 || headers.length
+  )
+}
+
 /** Headers after columns moved: `order` gives for each new place the old index, or a negative number for a new column. */
 export const remapColumnNames = (headers: readonly string[], order: readonly number[]): string[] =>
   order.map((old, place) => {

@@ -213,18 +213,19 @@ const rowsInFiles: Category = async ({ text, folded }) => {
   return bestOf(hits, folded, PER_CATEGORY)
 }
 
+type FoundFile = Found & { kind: string }
 const FILE_NAME = "coalesce(nullif(display_name, ''), original_name)"
 const files: Category = async (query) => {
   const { text, folded, words } = query
   const { condition, args } = mayHave([FILE_NAME], query)
-  const named = rows<Found>(
-    `SELECT id, ${FILE_NAME} AS title FROM zv_files WHERE kind <> 'doc' AND trashed_at IS NULL AND ${condition}
+  const named = rows<FoundFile>(
+    `SELECT id, kind, ${FILE_NAME} AS title FROM zv_files WHERE kind <> 'doc' AND trashed_at IS NULL AND ${condition}
      ORDER BY coalesce(updated_at, created_at) DESC`,
     ...args,
   )
   const said = named.length < PER_CATEGORY ? await searchTyped({ words, sourceType: 'file', limit: PASSAGES }) : []
   const passages = new Map(said.toReversed().map(({ sourceId, text }) => [sourceId, text]))
-  const others = byIds<Found>(`SELECT id, ${FILE_NAME} AS title FROM zv_files WHERE id ${IN_LIST} AND trashed_at IS NULL`, [
+  const others = byIds<FoundFile>(`SELECT id, kind, ${FILE_NAME} AS title FROM zv_files WHERE id ${IN_LIST} AND trashed_at IS NULL`, [
     ...passages.keys(),
   ])
   const found = new Map([...others, ...named].map((file) => [file.id, file]))
@@ -232,8 +233,9 @@ const files: Category = async (query) => {
     const body = passages.get(file.id) ?? ''
     return { ...file, body, score: scoreMatch(file.title, body, folded) }
   })
-  return bestOf(scored, folded, PER_CATEGORY).map(({ id, title, body, score }) => ({
+  return bestOf(scored, folded, PER_CATEGORY).map(({ id, kind, title, body, score }) => ({
     type: 'file',
+    ...(kind === 'folder' && { isFolder: true }),
     id,
     title,
     snippet: body && makeSnippet(body, text),

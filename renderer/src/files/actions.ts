@@ -16,6 +16,7 @@ import { openWhenReady } from '../lib/view/openWhenReady.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { confirmTrashWidgetFile } from '../lib/widgetRemoval/removeWidgets.ts'
 import { addEntriesFromFiles } from './drop/place.ts'
+import { isElsewhere, tellElsewhere } from './elsewhere.ts'
 import { shareFolderLive } from './live/shareFolder.ts'
 import { buildFileEntryMenu, type EntryMenuHandlers } from './menus.ts'
 import { messageOf } from './store/browser.ts'
@@ -28,7 +29,8 @@ export const attempt = (work: Promise<unknown>, what = 'That did not work'): voi
   void work.catch((error: unknown) => showNotice({ text: `${what}: ${messageOf(error)}`, icon: 'error' }))
 
 export function openEntry(entry: FileEntry, openFolder: (id: string) => Promise<unknown>): void {
-  if (entry.kind === 'folder') attempt(openFolder(entry.id))
+  if (entry.kind === 'folder' && isElsewhere(entry)) tellElsewhere(entry)
+  else if (entry.kind === 'folder') attempt(openFolder(entry.id))
   else if (entry.kind === 'doc') useViewStore.getState().goDocument(entry.docId)
   else void useStoredFileStore.getState().openLocal(entry.id)
 }

@@ -1,6 +1,7 @@
 import type { FileEntry } from '../../../shared/records/file.ts'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
+import { isElsewhere, tellElsewhere } from './elsewhere.ts'
 import { useFilesViewStore } from './store/filesView.ts'
 import { passesTypeFilter } from './store/kinds.ts'
 
@@ -15,6 +16,10 @@ export function showFolder(id: string | null): Promise<void> {
 
 /** Opens the folder that holds it on the Files screen, with the entry chosen. */
 export async function showEntry(entry: FileEntry): Promise<void> {
+  if (isElsewhere(entry)) {
+    tellElsewhere(entry)
+    return useFilesViewStore.getState().refresh()
+  }
   const { typeFilter, setTypeFilter, select } = useFilesViewStore.getState()
   if (!passesTypeFilter(entry, typeFilter)) setTypeFilter('all')
   await showFolder(entry.parentId)

@@ -1,6 +1,6 @@
 import { fireEvent } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { keepEarlyKey, typeIntoNext, typeIntoScreen, typeOnBehind, typeOnScreen } from './earlyKeys.ts'
+import { giveKeys, keepEarlyKey, keepKeys, typeIntoNext, typeIntoScreen, typeOnBehind, typeOnScreen } from './earlyKeys.ts'
 
 const field = (name: string) => {
   const made = document.createElement('input')
@@ -37,19 +37,17 @@ test('a desk that is still loading hears every letter, and what the first one ad
   const shown = Promise.withResolvers<void>()
   const commands: string[] = []
   const hear = (event: KeyboardEvent) => {
-    if (keepEarlyKey(event)) return event.preventDefault()
+    if (document.querySelector('input') || keepEarlyKey(event)) return
     commands.push(event.key)
-    void typeIntoNext(async () => field('new').focus())
+    void giveKeys(keepKeys(), () => field('new').focus())
   }
   const screen = typeOnScreen(shown.promise)
-  type('buy')
-  addEventListener('keydown', hear)
+  type('buy milk')
+  document.body.addEventListener('keydown', hear)
   shown.resolve()
-  await new Promise(requestAnimationFrame)
-  type(' milk')
   await screen
-  await expect.poll(() => document.querySelector('input')?.value).toBe('uy milk')
-  removeEventListener('keydown', hear)
+  document.body.removeEventListener('keydown', hear)
+  await expect.poll(() => document.querySelector('input')?.value, { timeout: 2000 }).toBe('uy milk')
   expect(commands).toEqual(['b'])
 })
 

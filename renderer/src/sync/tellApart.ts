@@ -19,9 +19,11 @@ function look({ type, id, deskId, hasBoth }: WrittenApart): void {
 
 export function tellWrittenApart(apart: readonly WrittenApart[]): void {
   // What people write in together merges letter by letter: its stored copies say nothing new.
-  const told = apart.filter(({ type, id, isKept }) => !isKept && (type === 'widget' || !liveTwinOf(id)))
+  const told = apart.filter(({ type, id, isKept, isOwnCopy }) => !isKept && !isOwnCopy && (type === 'widget' || !liveTwinOf(id)))
   const kept = apart.find(({ isKept }) => isKept)
   if (kept) void api.widgets.get(kept.id).then((widget) => widget && tellKept(widget))
+  const copy = apart.find(({ isOwnCopy }) => isOwnCopy)
+  if (copy) tellOwnCopy(copy)
   const [first] = told
   if (!first) return
   const more = told.length > 1 ? ` and ${told.length - 1} more` : ''
@@ -32,6 +34,13 @@ export function tellWrittenApart(apart: readonly WrittenApart[]): void {
     action: { label: first.hasBoth && first.type === 'widget' ? 'Show' : 'History', run: () => look(first) },
   })
 }
+
+const tellOwnCopy = ({ id, title }: WrittenApart): void =>
+  showNotice({
+    text: `The others’ version is back. What you had written meanwhile is in “${title}”, a document of your own.`,
+    icon: 'description',
+    action: { label: 'Open it', run: () => useViewStore.getState().goDocument(id) },
+  })
 
 const tellFile = (id: string, text: string): void =>
   showNotice({ text, icon: 'call_merge', action: { label: 'Show', run: () => useViewStore.getState().goFiles({ entryId: id }) } })

@@ -191,8 +191,8 @@ test('lines become stickies and browsers that cover each other nowhere', () => {
 })
 
 test('estimates are read, and corrected by what finished desks took', () => {
-  const typed = ['0', '-5', 'soon', '', '45', '45 min', '2h', '1h30', '3 days', '1 day', '2 weeks']
-  expect(typed.map((text) => readEstimate(text, 'm'))).toEqual([0, null, null, null, 45, 45, 120, 90, 1440, 480, 4800])
+  const typed = ['0', '-5', 'soon', '', '45', '45 min', '2h', '1h30', '3 days', '1 day', '2w', '2 days 4h']
+  expect(typed.map((text) => readEstimate(text, 'm'))).toEqual([0, null, null, null, 45, 45, 120, 90, 1440, 480, 4800, null])
   const done = (estimateMinutes: number, minutes: number) =>
     ({ kind: 'task', status: 'done', startedAt: 1, completedAt: 1 + minutes * 60_000, estimateMinutes, extensionsMinutes: 0 }) as Node
   const accuracy = measureEstimateAccuracy([done(20, 30), done(60, 90), { ...done(5, 500), status: 'open' }])

@@ -5,7 +5,11 @@ import type { Tone } from '../../lib/kit/tones.ts'
 import { searchHitIcon, searchHitKindLabel, searchHitTone } from '../../lib/services/searchHits.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 
-export function lookOfHit(hit: Pick<SearchHit, 'type' | 'widgetKind' | 'docType'>): { icon: string; tone: Tone; label: string } {
+export function lookOfHit(hit: Pick<SearchHit, 'type' | 'widgetKind' | 'docType'> & { id?: string }): {
+  icon: string
+  tone: Tone
+  label: string
+} {
   const kind = hit.type === 'widget' ? findWidgetKind(hit.widgetKind ?? '') : null
   const app = hit.type === 'document' ? NAV_SECTIONS.office.find(({ docType }) => docType === hit.docType) : null
   const known = kind ?? app

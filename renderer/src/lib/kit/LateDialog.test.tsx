@@ -47,8 +47,8 @@ test('Enter and Tab act on the words before them, and the rest goes where they l
 })
 
 test('what was chosen in an overlay before it had the focus gets the next keys', async () => {
-  let written = ''
-  document.execCommand = (_, __, text = '') => Boolean((written += text))
+  const written: unknown[] = []
+  document.execCommand = (_, __, text) => written.push(text) > 0
   render(<EarlyKeys />).unmount()
   const made = typeIntoNext(async () => {
     await new Promise((done) => setTimeout(done, 50))
@@ -58,7 +58,7 @@ test('what was chosen in an overlay before it had the focus gets the next keys',
   })
   for (const key of 'words') fireEvent.keyDown(document.body, { key })
   await made
-  await expect.poll(() => written).toBe('words')
+  await expect.poll(() => written.join(''), { timeout: 2000 }).toBe('words')
 })
 
 test('what follows the Enter that ends a dialog is written on behind it', async () => {

@@ -1,4 +1,5 @@
 // How a result of the search is shown, and where it leads.
+import type { Node } from '../../../../shared/records/node.ts'
 import type { SearchHit } from '../../../../shared/records/searchHit.ts'
 import { api } from '../api/index.ts'
 import type { Tone } from '../kit/tones.ts'
@@ -10,9 +11,7 @@ import type { ViewKind } from '../view/views.ts'
 import { openFocusItem } from './focusItem.ts'
 import { showOnDesk } from './showOnDesk.ts'
 
-const LOOKS: Readonly<Record<SearchHit['type'], readonly [icon: string, label: string]>> = {
-  folder: ['folder', 'Folder'],
-  task: ['task_alt', 'Task'],
+const LOOKS: Readonly<Record<Exclude<SearchHit['type'], 'folder' | 'task'>, readonly [icon: string, label: string]>> = {
   widget: ['widgets', 'On a desk'],
   'table-row': ['table_chart', 'Table'],
   document: ['description', 'Document'],
@@ -32,11 +31,26 @@ const DOCUMENTS: Readonly<Record<string, readonly [icon: string, label: string]>
   draw: ['brush', 'Artwork'],
 }
 
-const lookOf = ({ type, docType }: Pick<SearchHit, 'type' | 'docType'>) =>
-  (type === 'document' && DOCUMENTS[docType ?? '']) || LOOKS[type] || ['search', 'Result']
+export const PLACE_ICONS = { Room: 'meeting_room', Plan: 'account_tree', Desk: 'desk', Task: 'task_alt' } as const
+/** What people call it: stored are folders and tasks. */
+export const placeName = (node: Pick<Node, 'kind' | 'isPlan'>, parent: Pick<Node, 'kind'> | undefined): keyof typeof PLACE_ICONS =>
+  node.kind === 'folder' ? (node.isPlan ? 'Plan' : 'Room') : parent?.kind === 'task' ? 'Task' : 'Desk'
 
-export const searchHitIcon = (hit: Pick<SearchHit, 'type' | 'docType'>): string => lookOf(hit)[0]
-export const searchHitKindLabel = (hit: Pick<SearchHit, 'type' | 'docType'>): string => lookOf(hit)[1]
+type Look = Pick<SearchHit, 'type' | 'docType' | 'isFolder'> & { id?: string }
+function lookOf({ type, docType, isFolder, id }: Look): readonly [icon: string, label: string] {
+  if (type === 'folder' || type === 'task') {
+    const { nodes } = useNodeStore.getState()
+    const node = nodes.find((one) => one.id === id)
+    // One of another workspace is not among them.
+    const name = placeName(node ?? { kind: type, isPlan: false }, node && nodes.find((one) => one.id === node.parentId))
+    return [PLACE_ICONS[name], name]
+  }
+  if (isFolder) return ['folder', 'Folder']
+  return (type === 'document' && DOCUMENTS[docType ?? '']) || LOOKS[type] || ['search', 'Result']
+}
+
+export const searchHitIcon = (hit: Look): string => lookOf(hit)[0]
+export const searchHitKindLabel = (hit: Look): string => lookOf(hit)[1]
 
 const TONES: Readonly<Record<SearchHit['type'], Tone>> = {
   folder: 'teal',

@@ -134,7 +134,7 @@ export const useTimeBlockStore = createWindowStore<TimeBlocksState>((set, get) =
       await drop(id, scope)
       if (!before) return
       recordUndoWithToast({
-        label: `Deleted ${before.title ? `“${before.title}”` : 'block'}${scope === 'series' ? ' series' : ''}`,
+        label: `Deleted ${before.title ? `“${before.title}”` : 'block'}${scope === 'series' ? ' and those after it' : ''}`,
         toastIcon: 'delete',
         undo: () => bringBack(id, scope).then(onBack),
         redo: () => drop(id, scope),

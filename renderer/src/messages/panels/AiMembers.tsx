@@ -134,14 +134,14 @@ export function AiTeammatesSection({ orgId }: { orgId: string }) {
       <p>Add named AI members beyond @ombri. Mention one by its handle in any channel and it replies in its role.</p>
       {loaded.state === 'ready' &&
         loaded.result.map((role) => (
-          <div key={role.id} className={styles.line}>
+          <article key={role.id} className={styles.line}>
             <span>
               @{role.handle} <small>{role.name}</small>
             </span>
             <Button small tone="plain" onClick={() => void remove(role)}>
               Remove
             </Button>
-          </div>
+          </article>
         ))}
       <div className={styles.pair}>
         <TextField

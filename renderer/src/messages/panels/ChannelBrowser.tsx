@@ -62,7 +62,7 @@ function Channels({ orgId }: { orgId: string }) {
       {!channels && <p>Loading channels…</p>}
       {channels?.length === 0 && <p>No channels yet. Create the first one below.</p>}
       {channels?.map(({ id, title, memberCount, isMember }) => (
-        <div key={id} className={styles.line}>
+        <article key={id} className={styles.line}>
           <span>
             # {title} <small>{counted(memberCount, 'member')}</small>
           </span>
@@ -73,7 +73,7 @@ function Channels({ orgId }: { orgId: string }) {
               Join
             </Button>
           )}
-        </div>
+        </article>
       ))}
       <form className={styles.ask} onSubmit={(event) => void create(event)}>
         <span aria-hidden="true">#</span>

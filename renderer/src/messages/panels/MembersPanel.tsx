@@ -44,7 +44,7 @@ export default function MembersPanel({ conversationId }: { conversationId: strin
         </Button>
       </form>
       {conversation.members.map((member) => (
-        <div key={member.accountId} className={styles.line}>
+        <article key={member.accountId} className={styles.line}>
           <Avatar name={memberName(member)} colour={colourOfPerson(member.handle)} named={false} />
           <span>
             {memberName(member)}
@@ -55,7 +55,7 @@ export default function MembersPanel({ conversationId }: { conversationId: strin
               Remove
             </Button>
           )}
-        </div>
+        </article>
       ))}
     </PanelFrame>
   )

@@ -85,7 +85,7 @@ export default function PulsePanel({ conversationId }: { conversationId: string 
             <section key={kind}>
               <h3>{title}</h3>
               {items.map((item) => (
-                <div key={item.id} className={styles.item}>
+                <article key={item.id} className={styles.item}>
                   <p>
                     {item.text}{' '}
                     {item.sourceMessageId && (
@@ -111,7 +111,7 @@ export default function PulsePanel({ conversationId }: { conversationId: string 
                       Dismiss
                     </Button>
                   </footer>
-                </div>
+                </article>
               ))}
             </section>
           )

@@ -79,7 +79,7 @@ export default function SchedulesPanel({ conversationId }: { conversationId: str
         loaded.result.map((schedule) => {
           const { id, instruction: words, recurrence: repeat, nextRunAt, enabled } = schedule
           return (
-            <div key={id} className={styles.item}>
+            <article key={id} className={styles.item}>
               <p>{words}</p>
               <footer>
                 <small>
@@ -99,7 +99,7 @@ export default function SchedulesPanel({ conversationId }: { conversationId: str
                   Delete
                 </Button>
               </footer>
-            </div>
+            </article>
           )
         })}
     </PanelFrame>

@@ -4,6 +4,7 @@ import { fileAddressOf } from '../../../../shared/fileAddress.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { PRIVATE_WIDGET_KINDS } from '../../../../shared/sharing/privateKinds.ts'
 import type { ProjectedArt, ProjectedTable } from '../../../../shared/sharing/projection.ts'
+import { columnsInUse } from '../../../../shared/sheets/address.ts'
 import { normalizeSheetBody } from '../../../../shared/sheets/body.ts'
 import { evaluateCellDisplay } from '../../../../shared/sheets/evaluate.ts'
 import { everyIdIn } from '../../../../shared/widgetContent/names.ts'
@@ -92,13 +93,13 @@ function readSheet(body: unknown): ProjectedTable | null {
   const sheet = sheets[0]
   if (!sheet) return null
   const last = sheet.rows.findLastIndex((row) => row.some((cell) => cell !== ''))
-  const rows = sheet.rows.slice(0, Math.min(last + 1, MOST_TABLE_ROWS))
+  const rows = sheet.rows
+    .slice(0, Math.min(last + 1, MOST_TABLE_ROWS))
+    .map((_, row) => sheet.columns.map((_name, column) => evaluateCellDisplay(sheet, row, column, sheets, undefined, names)))
+  const width = columnsInUse(sheet.columns, rows)
   return {
-    columns: sheet.columns.map((name, at) => ({ id: `c${at}`, name, kind: 'text' })),
-    rows: rows.map((_, row) => ({
-      id: `r${row}`,
-      cells: sheet.columns.map((_name, column) => evaluateCellDisplay(sheet, row, column, sheets, undefined, names)),
-    })),
+    columns: sheet.columns.slice(0, width).map((name, at) => ({ id: `c${at}`, name, kind: 'text' })),
+    rows: rows.map((cells, row) => ({ id: `r${row}`, cells: cells.slice(0, width) })),
     truncated: false,
   }
 }

@@ -3,7 +3,15 @@ import type { Node } from '../../../../shared/records/node.ts'
 import type { SearchHit } from '../../../../shared/records/searchHit.ts'
 import { type EntityKind, type EntityRef, entityRefForItem } from '../../lib/catalogue/entityVisual.ts'
 import { closeCommandPalette, type PaletteRow } from '../../lib/services/commandPalette.ts'
-import { canOpenHit, openSearchHit, searchHitIcon, searchHitKindLabel, searchHitTone } from '../../lib/services/searchHits.ts'
+import {
+  canOpenHit,
+  openSearchHit,
+  PLACE_ICONS,
+  placeName,
+  searchHitIcon,
+  searchHitKindLabel,
+  searchHitTone,
+} from '../../lib/services/searchHits.ts'
 import { findWidgetKind } from '../../lib/widgetKinds.ts'
 import { addressRows } from './addressRows.ts'
 import { type Command, deskCommands, generalCommands } from './commands.ts'
@@ -77,17 +85,12 @@ function recentDesks({ places, parents }: NodeIndex): Node[] {
   return newest
 }
 
-const PLACE_LOOKS = {
-  Room: { icon: 'meeting_room', tone: 'teal' },
-  Plan: { icon: 'account_tree', tone: 'violet' },
-  Desk: { icon: 'desk', tone: 'sky' },
-  Task: { icon: 'task_alt', tone: 'emerald' },
-} as const
+const PLACE_TONES = { Room: 'teal', Plan: 'violet', Desk: 'sky', Task: 'emerald' } as const
 
 function placeRow(node: Node, { parents }: NodeIndex, counts: PaletteSources['counts']): PaletteRow {
   const isRoom = node.kind === 'folder'
   const parent = parents.get(node.parentId ?? '')
-  const kind = isRoom ? (node.isPlan ? 'Plan' : 'Room') : parent?.kind === 'task' ? 'Task' : 'Desk'
+  const kind = placeName(node, parent)
   const where = parent?.title ? `${kind} in ${parent.title}` : kind
   const count = counts[node.id]
   const type = isRoom ? 'folder' : 'task'
@@ -95,7 +98,8 @@ function placeRow(node: Node, { parents }: NodeIndex, counts: PaletteSources['co
     id: `hit:${type}:${node.id}`,
     label: node.title || (isRoom ? 'Untitled room' : 'Untitled desk'),
     hint: count === undefined ? where : `${where} · ${count} work ${count === 1 ? 'widget' : 'widgets'}`,
-    ...PLACE_LOOKS[kind],
+    icon: PLACE_ICONS[kind],
+    tone: PLACE_TONES[kind],
     run: () => {
       closeCommandPalette()
       openSearchHit({ type, id: node.id })

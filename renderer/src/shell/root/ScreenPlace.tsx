@@ -23,11 +23,14 @@ export function renderView(view: View) {
 }
 
 export function ScreenPlace() {
-  const view = useDeferredValue(useViewStore((state) => state.view))
+  const wanted = useViewStore((state) => state.view)
+  const view = useDeferredValue(wanted)
   const isDesk = view.kind === 'task'
   useEffect(warmScreens, [])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each view that is drawn is one
-  useEffect(tellNextScreenShown, [view])
+  // Also for whoever goes back before the next one was drawn.
+  useEffect(() => {
+    if (view === wanted) tellNextScreenShown()
+  }, [view, wanted])
   return (
     <ErrorBoundary scope="screen" resetKey={view}>
       <Suspense fallback={<Skeleton className={styles.loading} lines={6} />}>

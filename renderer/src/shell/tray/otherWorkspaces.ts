@@ -1,7 +1,7 @@
 // Places that belong to another workspace than the open one. Its lists do not have them, so the core is asked whose they are: their tabs
 // wait until that workspace is open again.
 import { useEffect } from 'react'
-import { isPersonalOrg } from '../../../../shared/organisation.ts'
+import { isSameOrg } from '../../../../shared/organisation.ts'
 import type { DocumentMeta } from '../../../../shared/records/document.ts'
 import { api } from '../../lib/api/index.ts'
 import { createWindowStore } from '../../lib/storeKit/createWindowStore.ts'
@@ -77,7 +77,7 @@ export function useEntriesHere(entries: readonly OpenTrayEntry[], current: strin
     if (kind === 'app') return connected.loaded && !connected.apps.some((app) => app.id === id)
     const place = places[key]
     if (!place || isListed(key)) return false
-    return isPersonalOrg(place.orgId) !== isPersonalOrg(activeOrgId) || (!isPersonalOrg(activeOrgId) && place.orgId !== activeOrgId)
+    return !isSameOrg(place.orgId, activeOrgId)
   }
   return entries.filter(({ key }) => key === current || !isElsewhere(key))
 }

@@ -1,20 +1,20 @@
 // The quiet corner of the desk. At rest it says how large the desk is seen; under the pointer or the focus it opens
 // to its zoom, its map, its automations and its tools.
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { join } from '../../../lib/kit/join.ts'
 import { ZoomControls } from '../../canvas/ZoomControls.tsx'
 import { AutomationsControl, useNeedsLook } from '../../panels/wires/AutomationsPanel.tsx'
 import styles from './DeskCorner.module.css'
 import { FloatingToolbar, useToolbarPlace } from './FloatingToolbar.tsx'
 import { MinimapCorner } from './MinimapCorner.tsx'
+import { useClosing } from './useClosing.ts'
 
 const CLOSE_AFTER = 280
 
 export function DeskCorner() {
   const [open, setOpen] = useState(false)
   const corner = useRef<HTMLDivElement>(null)
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(timer.current), [])
+  const timer = useClosing(setOpen)
   const isTornOff = useToolbarPlace((state) => state.place !== null)
   const needsLook = useNeedsLook()
   const enter = () => {

@@ -1,5 +1,5 @@
 // The small bar of what concerns the whole desk.
-import { type MouseEvent, type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type MouseEvent, type PointerEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { askToSaveTemplate } from '../../../lib/deskTemplates/saveTemplate.ts'
 import { SymbolIcon } from '../../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
@@ -19,6 +19,7 @@ import { followPress, isOnBar } from './dragFloating.ts'
 import { useToolbarPlace } from './FloatingToolbar.tsx'
 import { useStepAside } from './stepAside.ts'
 import { TidyControl } from './TidyControl.tsx'
+import { useClosing } from './useClosing.ts'
 
 const TOP = 12
 const STAYS_MS = 300
@@ -48,8 +49,7 @@ function FloatingPill({ deskId }: { deskId: string }) {
   const [isHeld, setHeld] = useState(false)
   const pill = useRef<HTMLDivElement>(null)
   const { shift, hasWords, aim } = useWords(isHeld, pill)
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(timer.current), [])
+  const timer = useClosing(setHeld)
   const { tone, label } = useLoad()
   const toolbar = useToolbarPlace((state) => state.place)
   const [shownTop, setShownTop] = useStepAside(pill, top, isHeld, toolbar)

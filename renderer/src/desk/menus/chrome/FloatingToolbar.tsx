@@ -1,5 +1,5 @@
 // The desk's tools. They sleep as an icon in the quiet corner, open under the pointer, and can be torn off and put anywhere.
-import { Fragment, type PointerEvent, useEffect, useRef, useState } from 'react'
+import { Fragment, type PointerEvent, useRef, useState } from 'react'
 import { useShallow } from 'zustand/react/shallow'
 import { shortcutLabel } from '../../../../../shared/commands.ts'
 import type { Spot } from '../../../../../shared/placement/types.ts'
@@ -19,6 +19,7 @@ import { fitAllToView, resetDeskView } from '../../canvas/views.ts'
 import { tellNotSaved } from '../../frame/moveWidgets.ts'
 import { followPress, isOnBar } from './dragFloating.ts'
 import styles from './FloatingToolbar.module.css'
+import { useClosing } from './useClosing.ts'
 
 const CLOSE_AFTER = 320
 const EDGE = 200
@@ -64,8 +65,7 @@ export function FloatingToolbar() {
   const [open, setOpen] = useState(false)
   const place = useToolbarPlace((state) => state.place)
   const bar = useRef<HTMLDivElement>(null)
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(timer.current), [])
+  const timer = useClosing(setOpen)
 
   const height = canvasElement()?.clientHeight ?? innerHeight
   const isFlat = !!place && (place.y < EDGE || place.y > height - EDGE)

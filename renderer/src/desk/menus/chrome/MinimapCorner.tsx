@@ -53,7 +53,14 @@ export function MinimapCorner() {
   const editing = useRef(false)
   const inside = useRef(false)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  useEffect(() => () => clearTimeout(timer.current), [])
+  useEffect(
+    () => () => {
+      clearTimeout(timer.current)
+      inside.current = false
+      if (!editing.current) setListed(false)
+    },
+    [],
+  )
 
   const hideSoon = () => {
     clearTimeout(timer.current)

@@ -1,11 +1,12 @@
 // Lays the desk out: by a click in the usual way, or in one of five ways that come out while the pointer rests on it.
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { IconButton } from '../../../lib/kit/IconButton.tsx'
 import { useOfWidgets } from '../../../lib/stores/widgets.ts'
 import { cleanUpDesk } from '../../canvas/arrange/arrange.ts'
 import type { TidyMode } from '../../canvas/arrange/layouts.ts'
 import { tellNotSaved } from '../../frame/moveWidgets.ts'
 import styles from './TidyControl.module.css'
+import { useClosing } from './useClosing.ts'
 
 const MODES: readonly { mode: TidyMode; icon: string; label: string }[] = [
   { mode: 'square', icon: 'grid_view', label: 'Square grid' },
@@ -18,9 +19,8 @@ const CLOSE_AFTER = 220
 
 export function TidyControl({ badge }: { badge?: ReactNode }) {
   const [open, setOpen] = useState(false)
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const timer = useClosing(setOpen)
   const hasWidgets = useOfWidgets((widgets) => widgets.some((widget) => !widget.archived && !widget.pinned))
-  useEffect(() => () => clearTimeout(timer.current), [])
   const enter = () => {
     clearTimeout(timer.current)
     setOpen(hasWidgets)
