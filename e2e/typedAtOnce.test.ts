@@ -280,3 +280,16 @@ test('a text that one comes back to takes what is typed right after the press', 
     await expect.poll(text).toBe(`${before}again`)
   }
 })
+
+test('a desk hears its keys when one went on and back before the next screen was drawn', async () => {
+  const { page } = application
+  await page.evaluate(`__zvNodes.getState().create({ kind: 'task', title: 'Empty' }).then(async ({ id }) => {
+    __zvView.getState().goTask(id)
+    while (__zvWidgets.getState().layoutHydratedFor !== id) await new Promise((done) => setTimeout(done, 20))
+    __zvView.getState().goKnowledge()
+    await new Promise((done) => setTimeout(done, 5))
+    __zvView.getState().back()
+  })`)
+  await page.keyboard.press('s')
+  await expect.poll(() => page.evaluate('__zvWidgets.getState().widgets.map(({ kind }) => kind)')).toEqual(['sticky'])
+})

@@ -44,9 +44,9 @@ const LAST_ROW = Number.MAX_SAFE_INTEGER
 function selectListed(parentId: string | null, org: string, from = FIRST_ROW, to = LAST_ROW): FileEntry[] {
   const rest = 'AND e.org_id = ? AND e.rowid > ? AND e.rowid <= ? ORDER BY e.created_at, e.id'
   if (parentId) return selectEntries(`e.parent_id = ? ${rest}`, parentId, org, from, to)
-  // Files that came with a desk have lost their folders.
+  // Files that came with a desk have lost their folders, and those of another workspace are never open here.
   return selectEntries(
-    `(e.parent_id IS NULL OR (NOT EXISTS (SELECT 1 FROM zv_files p WHERE p.id = e.parent_id) AND NOT EXISTS (SELECT 1 FROM nodes n WHERE n.id = e.parent_id)))
+    `(e.parent_id IS NULL OR (NOT EXISTS (SELECT 1 FROM zv_files p WHERE p.id = e.parent_id AND p.org_id = e.org_id) AND NOT EXISTS (SELECT 1 FROM nodes n WHERE n.id = e.parent_id)))
      ${rest}`,
     org,
     from,

@@ -28,6 +28,7 @@ import {
 import { deleteFile, fileBlobs, filesMissingBytes, getFile, hasFileBytes, ingestFromBuffer, readFileBytes } from './files.ts'
 import { addEntryTags, createSmartFolder, entriesByTag, listAllTags, smartFolderEntries, untaggedEntries } from './fileTags.ts'
 import { createNode } from './nodes.ts'
+import { setActiveOrgId } from './session.ts'
 import { createTemplate } from './templates.ts'
 import { openTestDatabase, type TestDatabase } from './testing.ts'
 import { trashNode } from './trash.ts'
@@ -216,6 +217,16 @@ test('a file that comes back while its plan is in the trash lies at the top', as
   trashNode(plan)
   restoreFileEntries([id])
   expect(getFileEntry(id)?.parentId).toBeNull()
+})
+
+test('what was put into a folder of another workspace lies at the top of its own', () => {
+  const estate = createFolder(null, 'Estate')
+  setActiveOrgId('firm')
+  const counsel = createFolder(estate.id, 'Counsel')
+  const seen = [listFileEntries(null), searchFileEntries('estate', 'folder')].map((entries) => entries.map(({ id }) => id))
+  setActiveOrgId('personal')
+  expect(seen).toEqual([[counsel.id], []])
+  expect(listFileEntries(null).map(({ id }) => id)).toEqual([estate.id])
 })
 
 test('widget files are filed at the top by themselves', () => {

@@ -202,6 +202,25 @@ test('what was cut and pasted is the same thing elsewhere, also for the charts, 
   expect(paste().widgets.filter(({ content, syncGroupId }) => content === id || files.includes(syncGroupId ?? '?'))).toEqual([])
 })
 
+test('one of two in step that was cut and pasted is in step again; pasted once more it is a copy', () => {
+  const plan = createDocument({ docType: 'doc', title: 'Plan' })
+  for (const [kind, content] of [
+    ['note', 'Fire slowly'],
+    ['doc', plan.id],
+  ] as const) {
+    const first = make(kind, content)
+    const inStepWith = first.syncGroupId ?? 'pair'
+    updateWidget(first.id, { syncGroupId: inStepWith })
+    const [second] = copyWidgets(desk, [{ ...first, inStepWith }]).widgets
+    workspace.db.exec('UPDATE widgets SET created_at = created_at - 1000')
+    deleteWidget(second?.id ?? '')
+    updateWidget(first.id, { title: 'Firing' })
+    const paste = () => copyWidgets(other, [{ ...second, kind, isPasted: true }]).widgets[0]
+    expect(paste()).toMatchObject({ syncGroupId: inStepWith, title: 'Firing', content })
+    expect(paste()?.syncGroupId).not.toBe(inStepWith)
+  }
+})
+
 test('of two texts in step only one writes itself', () => {
   const first = make('living-doc', 'All is well', { livingQuery: 'the firing', syncGroupId: 'pair' })
   const { widgets } = copyWidgets(other, [{ ...first, content: 'What it said before', inStepWith: 'pair' }])

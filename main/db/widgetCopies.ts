@@ -88,6 +88,18 @@ function fileOfCut(copy: WidgetCopy, taskId: string): WidgetFile | null {
   return file && !file.trashed && file.orgId === deskOrg(taskId) && !widgetFileInstances(file.id).length ? file : null
 }
 
+/** Among the same people, and none that was pasted since. */
+const HAS_OTHERS = `SELECT max(w.created_at) < @cutAt FROM widgets w JOIN nodes n ON n.id = w.task_id JOIN nodes desk ON desk.id = @taskId
+  WHERE w.sync_group_id = @group AND w.trashed_at IS NULL AND n.org_id = desk.org_id AND n.shared_root_id IS desk.shared_root_id`
+
+/** One of several in step that was cut is in step with them again; pasted once more, it is a copy. */
+function groupOfCut(copy: WidgetCopy, taskId: string): string | undefined {
+  const group = isCut(copy) ? getWidget(copy.id ?? '')?.syncGroupId : null
+  if (!group) return undefined
+  const hasOthers = sqlValue<[object], number | null>(HAS_OTHERS).get({ taskId, group, cutAt: widgetTrashTime(copy.id ?? '') })
+  return hasOthers ? group : undefined
+}
+
 /** As it is in Files by now. What it names may have been copied with it. */
 function showFile(widgetId: string, { id, title, content, color }: WidgetFile, ids: ReadonlyMap<string, string>): void {
   updateWidget(widgetId, { syncGroupId: toWidgetFileRef(id), title, color, content: withOtherIds(content, ids) })
@@ -126,10 +138,11 @@ function copyWires(copies: readonly WidgetCopy[], taskId: string, ids: ReadonlyM
  * Brings all of them onto the desk, or none. Whoever lies in a section that is copied too lies in its copy. Those of a template show what
  * they showed when it was saved.
  */
-export function copyWidgets(taskId: string, copies: readonly WidgetCopy[], templateId?: string): CopiedWidgets {
+export function copyWidgets(taskId: string, asked: readonly WidgetCopy[], templateId?: string): CopiedWidgets {
   return inTransaction(() => {
     const isThere = sqlValue<[string], number>('SELECT 1 FROM nodes WHERE id = ? AND trashed_at IS NULL').get(taskId)
     if (!isThere) throw new Error('The desk for this no longer exists.')
+    const copies = asked.map((copy) => ({ ...copy, inStepWith: copy.inStepWith ?? groupOfCut(copy, taskId) }))
     const ids = new Map(copies.flatMap(({ id }) => (id ? [[id, newId()] as const] : [])))
     const independent = copies.filter(({ inStepWith }) => !inStepWith)
     const moved = independent.flatMap((copy) => bodyOfCut(copy, taskId) ?? [])
@@ -145,13 +158,14 @@ export function copyWidgets(taskId: string, copies: readonly WidgetCopy[], templ
     }
     const contentOf = (copy: WidgetCopy) => (isGone(copy) ? '' : withOtherIds(copy.content ?? '', ids))
 
-    const made = copies.map((given) => {
+    const made = copies.map((given, at) => {
       const { inStepWith, wires, ...copy } = given
       const file = files.get(given)
       const { widget } = insertWidget({
         ...copy,
+        ...(inStepWith ? sharedIn(inStepWith) : { content: contentOf(copy) }),
         // A text that writes itself does so in one place, or each would write over the other.
-        ...(inStepWith ? { ...sharedIn(inStepWith), livingPaused: !!copy.livingQuery } : { content: contentOf(copy) }),
+        ...(asked[at]?.inStepWith && { livingPaused: !!copy.livingQuery }),
         id: ids.get(copy.id ?? '') ?? newId(),
         taskId,
         parentSectionId: ids.get(copy.parentSectionId ?? '') ?? null,
@@ -164,7 +178,11 @@ export function copyWidgets(taskId: string, copies: readonly WidgetCopy[], templ
     const newFiles = filesOf(made.filter((_, at) => copies[at] && !copies[at].inStepWith && !files.get(copies[at])))
     return {
       widgets: made,
-      wires: copyWires(independent, taskId, ids),
+      wires: copyWires(
+        asked.filter(({ inStepWith }) => !inStepWith),
+        taskId,
+        ids,
+      ),
       made: { widgets: made.map(({ id }) => id), files: newFiles, ...bodies },
       missing: independent.filter(isGone).map(nameOf),
     }

@@ -30,15 +30,19 @@ export function noteLeftDocuments(root: string): void {
   setMeta(LEFT_ON, JSON.stringify({ ...readLeft(), ...Object.fromEntries(entries) }))
 }
 
-/** Whether the desk's version may take the place of the one here, which is kept where it says something else. */
-export function makeRoomForReturned({ id, itemType, rootId, deleted, values }: SyncItem, ours: Row, written: Written[]): boolean {
+/** Whether the desk's version may take the place of the one here. */
+export function isReturned({ id, itemType, rootId, deleted, values }: SyncItem, ours: Row): boolean {
+  if (itemType !== 'document' || deleted || !rootId || readLeft()[id]?.root !== rootId || ours.shared_root_id !== null) return false
+  return ours.org_id === PERSONAL_ORG_ID && ours.created_at === values.created_at
+}
+
+/** The version here is kept where it says something else. */
+export function makeRoomForReturned({ id, values }: SyncItem, ours: Row, written: Written[]): void {
   const { [id]: left, ...others } = readLeft()
-  if (itemType !== 'document' || deleted || !left || left.root !== rootId || ours.shared_root_id !== null) return false
-  if (ours.org_id !== PERSONAL_ORG_ID || ours.created_at !== values.created_at) return false
   const mark = markOf(ours.body)
   // All computers of this person give it the same name.
   const copy = `${id}-${mark.slice(0, 12)}`
-  if (mark !== left.text && ours.body !== values.body && ours.trashed_at === null && !getDocument(copy)) {
+  if (mark !== left?.text && ours.body !== values.body && ours.trashed_at === null && !getDocument(copy)) {
     copyDocument(id, PERSONAL_ORG_ID, new Map([[id, copy]]))
     const title = `${ours.title} (my changes)`
     sql('UPDATE documents SET title = ?, needs_sync = 1 WHERE id = ?').run(title, copy)
@@ -48,5 +52,4 @@ export function makeRoomForReturned({ id, itemType, rootId, deleted, values }: S
   forgetBase('document', id)
   sql('UPDATE documents SET needs_sync = 0 WHERE id = ?').run(id)
   writeTimes('document', id, {})
-  return true
 }

@@ -364,7 +364,8 @@ function diagramSvg(nodes: Fields[], edges: Fields[]): string {
     ({ x, y, label }) =>
       `<rect x="${x - left + 10}" y="${y - top + 10}" width="160" height="40" rx="8"/><text x="${x - left + 90}" y="${y - top + 35}">${escapeHtml(label.length > 22 ? `${label.slice(0, 21)}…` : label)}</text>`,
   )
-  return `<svg class="diagram" viewBox="0 0 ${width} ${height}">${lines.join('')}${boxes.join('')}</svg>`
+  // Stretched to the width of the widget, a few shapes would be so large that the lowest are out of sight.
+  return `<svg class="diagram" viewBox="0 0 ${width} ${height}" style="max-width:${width}px">${lines.join('')}${boxes.join('')}</svg>`
 }
 function chartHtml(given: Fields[], chart: string, names: unknown): string {
   const series = given.map(({ label, name, value, values }) => ({

@@ -18,8 +18,8 @@ export interface Lines {
   columns: readonly string[]
 }
 
-/** Of longer ranges only the ends are known by name: each of many totals would have a long list. */
-const MOST_ROWS_NOTED = 250
+/** Of longer ranges only the ends are known by name: where each row has its share of the total, all of them have the whole list. */
+const MOST_ROWS_NOTED = 100
 
 export function readsOf(text: string, { rows, columns }: Lines): Reads {
   const note = (names: readonly string[], found: Record<string, string>): IndexMap => {

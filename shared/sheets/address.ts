@@ -80,17 +80,8 @@ export const headerDisplayName = (header: string, index: number): string => (hea
 
 /** How many columns say something, by a name or by what their cells show. A sheet in which nothing does has all of them. */
 export function columnsInUse(headers: readonly string[], shown: readonly (readonly string[])[]): number {
-  const named = headers.findLastIndex((header, c) => headerDisplayName(header, c) !== '')
-  return (
-    shown.reduce(
-      (last, row) =>
-        Math.max(
-          last,
-          row.findLastIndex((text) => text !== ''),
-        ),
-      named,
-    ) + 1 || headers.length
-  )
+  const isInUse = (header: string, c: number) => headerDisplayName(header, c) !== '' || shown.some((row) => row[c])
+  return headers.findLastIndex(isInUse) + 1 || headers.length
 }
 
 /** Headers after columns moved: `order` gives for each new place the old index, or a negative number for a new column. */

@@ -4,6 +4,7 @@ import { formatCellValue } from '../interchange/cells/formatCellValue.ts'
 import {
   columnIndexFromLetters,
   columnLetters,
+  columnsInUse,
   headerDisplayName,
   parseCellRef,
   parseRange,
@@ -26,6 +27,7 @@ test('columns, cells and sheet names are written as people know them', () => {
   expect(parseRange('D9:b2')).toEqual({ r1: 1, c1: 1, r2: 8, c2: 3 })
   expect(['Data_2.q1', 'Q3 plan', 'Q3'].map(sheetPrefix)).toEqual(['Data_2.q1!', "'Q3 plan'!", "'Q3'!"])
   expect([headerDisplayName('B', 1), headerDisplayName('Price', 1)]).toEqual(['', 'Price'])
+  expect([[['', 'Ink', '']], [], [['', '', '', '7']]].map((rows) => columnsInUse(['A', 'B', 'Price', 'D', 'E'], rows))).toEqual([3, 3, 4])
   expect(remapColumnNames(['A', 'B', 'Price'], [2, 0, -1, 1])).toEqual(['Price', 'B', 'C', 'D'])
 })
 

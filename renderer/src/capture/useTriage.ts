@@ -108,6 +108,7 @@ export function useTriage(text: string, notes: string, source: CaptureSource | n
   const [state, setState] = useState(blank)
   const latest = useRef(state)
   latest.current = state
+  const reading = useRef<Promise<unknown>>(Promise.resolve())
   const tidying = useRef<Promise<unknown>>(Promise.resolve())
   const made = useRef(new Map<number, string>())
   const isFiled = useRef(false)
@@ -183,7 +184,7 @@ export function useTriage(text: string, notes: string, source: CaptureSource | n
         take({ error: 'Could not classify that. Try again.' })
       }
     }
-    if (!known) void read()
+    reading.current = known ? Promise.resolve() : read()
     return () => {
       isCurrent = false
       const { current: state } = latest
@@ -194,9 +195,10 @@ export function useTriage(text: string, notes: string, source: CaptureSource | n
 
   /** Null when nothing was filed; the panel then says why. */
   const file = async (asTyped: boolean, parentId: string | null) => {
-    if (!latest.current.proposal || latest.current.busy) return null
-    set({ busy: true, error: '' })
+    if (latest.current.busy) return null
+    set(({ proposal, error }) => ({ busy: true, error: proposal ? '' : error }))
     try {
+      await reading.current
       if (!asTyped) await Promise.race([tidying.current, new Promise((done) => setTimeout(done, PATIENCE))])
       // The tidier words reach the state with the next drawing.
       await new Promise((done) => setTimeout(done))

@@ -7,6 +7,8 @@ import { join } from '../lib/kit/join.ts'
 import { openMenu } from '../lib/menu/openMenu.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { askForText } from '../lib/prompt/prompts.ts'
+import { isElsewhere, tellElsewhere } from '../lib/services/elsewhere.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
 import styles from './DocFiledInChip.module.css'
 
 interface DocFiledInChipProps {
@@ -79,9 +81,13 @@ export function DocFiledInChip({ documentId, compact, className }: DocFiledInChi
   const start = (event: MouseEvent<HTMLElement>) => {
     event.stopPropagation()
     const known = place === 'loading' ? null : place
-    choose(event.currentTarget, known?.parentId ?? null).catch(() =>
-      showNotice({ text: 'The folders could not be read.', icon: 'warning' }, 8000),
-    )
+    const button = event.currentTarget
+    const open = async () => {
+      const about = await api.documents.about(documentId)
+      if (!about || !isElsewhere(about)) return choose(button, known?.parentId ?? null)
+      tellElsewhere({ name: about.title, orgId: about.orgId }, () => useViewStore.getState().goDocument(documentId))
+    }
+    open().catch(() => showNotice({ text: 'The folders could not be read.', icon: 'warning' }, 8000))
   }
 
   // A list of documents would flicker with them.

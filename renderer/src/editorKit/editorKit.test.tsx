@@ -220,7 +220,7 @@ test('F6 leads to the bar, the tools and back to the work, and what is chosen th
   expect(run).toHaveReturnedWith('Work')
 })
 
-test('the keys belong to a list that the mouse has opened, and the work gets them back', () => {
+test('the keys belong to a list or palette that the mouse has opened, and the work gets them back', () => {
   const inWork = vi.fn()
   const run = vi.fn()
   const items = ['Normal', 'Heading', 'Quote'].map((label, at) => ({ label, active: at === 1, run: () => run(label) }))
@@ -230,6 +230,7 @@ test('the keys belong to a list that the mouse has opened, and the work gets the
         Work
       </button>
       <BarDropdownMenu label="Style" items={items} />
+      <BarColorSwatch label="Fill" value="#00ff00" palette={['#ff0000', '#00ff00', '#0000ff']} onChange={run} />
     </>,
   )
   const work = screen.getByText('Work')
@@ -238,7 +239,11 @@ test('the keys belong to a list that the mouse has opened, and the work gets the
     for (const key of keys) fireEvent.keyDown(document.activeElement ?? document.body, { key })
     return document.activeElement
   }
-  const open = () => fireEvent.click(screen.getByRole('button', { name: 'Style' }), { detail: 1 })
+  const open = (name = 'Style') => fireEvent.click(screen.getByRole('button', { name }), { detail: 1 })
+  open('Fill')
+  expect(press('Delete')?.getAttribute('aria-label')).toBe('#00ff00')
+  expect(press('ArrowRight')?.getAttribute('aria-label')).toBe('#0000ff')
+  expect(press('Escape')).toBe(work)
   open()
   expect(press('Enter')?.textContent).toContain('Heading')
   expect(press('Escape')).toBe(work)

@@ -9,6 +9,7 @@ import { join } from '../lib/kit/join.ts'
 import { Skeleton } from '../lib/kit/Skeleton.tsx'
 import { openMenu } from '../lib/menu/openMenu.ts'
 import { searchEverything } from '../lib/services/commandPalette.ts'
+import { onVisit } from '../lib/view/viewStore.ts'
 import type { ViewKinds } from '../lib/view/views.ts'
 import { isEditableTarget } from '../lib/widgetFrame/bodyHelpers.ts'
 import { isWritingOn } from '../lib/writingOn.ts'
@@ -60,9 +61,17 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
   const selectedId = useFilesViewStore((state) => state.selectedId)
 
   useEffect(() => {
-    if (entryId) attempt(showEntryById(entryId))
-    else if (folderId) void openFolder(folderId)
+    const show = () => {
+      setInTrash(false)
+      if (entryId) attempt(showEntryById(entryId))
+      else if (folderId) void openFolder(folderId)
+    }
+    if (entryId || folderId) show()
     else if (!only) void refresh()
+    // Asked for once more, it may be out of sight by now.
+    return onVisit((view) => {
+      if (view.kind === 'files' && (entryId || folderId) && view.entryId === entryId && view.folderId === folderId) show()
+    })
   }, [folderId, entryId, only])
   useEffect(() => {
     if (!only) return

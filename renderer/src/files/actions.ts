@@ -7,6 +7,7 @@ import type { FileEntry } from '../../../shared/records/file.ts'
 import { shareNodeWithTeam } from '../focusLists/index.ts'
 import { api } from '../lib/api/index.ts'
 import { showNotice, useNoticeStore } from '../lib/notice/notices.ts'
+import { isElsewhere } from '../lib/services/elsewhere.ts'
 import { openDeskId } from '../lib/services/openDesk.ts'
 import { openShareDialog } from '../lib/services/shareDialog.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
@@ -16,9 +17,9 @@ import { openWhenReady } from '../lib/view/openWhenReady.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { confirmTrashWidgetFile } from '../lib/widgetRemoval/removeWidgets.ts'
 import { addEntriesFromFiles } from './drop/place.ts'
-import { isElsewhere, tellElsewhere } from './elsewhere.ts'
 import { shareFolderLive } from './live/shareFolder.ts'
 import { buildFileEntryMenu, type EntryMenuHandlers } from './menus.ts'
+import { tellEntryElsewhere } from './showEntry.ts'
 import { messageOf } from './store/browser.ts'
 import { useFilesViewStore } from './store/filesView.ts'
 import { isWidgetEntry } from './store/kinds.ts'
@@ -29,7 +30,7 @@ export const attempt = (work: Promise<unknown>, what = 'That did not work'): voi
   void work.catch((error: unknown) => showNotice({ text: `${what}: ${messageOf(error)}`, icon: 'error' }))
 
 export function openEntry(entry: FileEntry, openFolder: (id: string) => Promise<unknown>): void {
-  if (entry.kind === 'folder' && isElsewhere(entry)) tellElsewhere(entry)
+  if (entry.kind === 'folder' && isElsewhere(entry)) tellEntryElsewhere(entry)
   else if (entry.kind === 'folder') attempt(openFolder(entry.id))
   else if (entry.kind === 'doc') useViewStore.getState().goDocument(entry.docId)
   else void useStoredFileStore.getState().openLocal(entry.id)

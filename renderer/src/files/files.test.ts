@@ -7,6 +7,7 @@ import { useNoticeStore } from '../lib/notice/notices.ts'
 import { usePromptStore } from '../lib/prompt/prompts.ts'
 import { type SyncEmitter, setSyncEmitter } from '../lib/storeKit/syncEmitter.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
+import { useOrgStore } from '../lib/stores/organisations.ts'
 import { recordUndo, useUndoStore } from '../lib/undo/undo.ts'
 import { trashEntries } from './actions.ts'
 import { decideFileDrop } from './drop/decide.ts'
@@ -15,6 +16,7 @@ import { clickSelection, moveKeyboardSelection, typeAhead } from './list/selecti
 import { idsUnder, parseSharedFolderManifest } from './live/manifest.ts'
 import { buildFileEntryMenu, filesUndoKeyIntent } from './menus.ts'
 import { dragRect, placeFlyout } from './panel/geometry.ts'
+import { showEntryById } from './showEntry.ts'
 import { useFilesViewStore } from './store/filesView.ts'
 import { fileEntryIcon, fileTypeFilterOptions, sizeLabel, sortFileEntries } from './store/kinds.ts'
 import { useStoredFileStore } from './store/storedFiles.ts'
@@ -339,4 +341,15 @@ test('a shared tree written by others is read without its traps', () => {
   ])
   expect(manifest && [...idsUnder(manifest, 'a')]).toEqual(['b'])
   expect([parseSharedFolderManifest([]), parseSharedFolderManifest({ entries: 3 })]).toEqual([null, null])
+})
+
+test('a file of another workspace is not shown as an empty folder, but named with the way there', async () => {
+  answerCalls({ fileManager: { get: () => file('will', { orgId: 'firm', parentId: 'estate' }), list: () => [], path: () => [] } })
+  useOrgStore.setState({ orgs: [{ id: 'firm', name: 'Fenwick Law', personal: false }] })
+  await showEntryById('will')
+  expect(useFilesViewStore.getState().cwd).toBe(null)
+  expect(useNoticeStore.getState().notice).toMatchObject({
+    text: '“will” is in the workspace “Fenwick Law”.',
+    action: { label: 'Show it there' },
+  })
 })

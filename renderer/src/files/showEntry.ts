@@ -1,7 +1,8 @@
 import type { FileEntry } from '../../../shared/records/file.ts'
 import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
-import { isElsewhere, tellElsewhere } from './elsewhere.ts'
+import { isElsewhere, tellElsewhere } from '../lib/services/elsewhere.ts'
+import { useViewStore } from '../lib/view/viewStore.ts'
 import { useFilesViewStore } from './store/filesView.ts'
 import { passesTypeFilter } from './store/kinds.ts'
 
@@ -14,10 +15,13 @@ export function showFolder(id: string | null): Promise<void> {
   return openFolder(id)
 }
 
+export const tellEntryElsewhere = (entry: FileEntry): void =>
+  tellElsewhere(entry, () => useViewStore.getState().goFiles({ entryId: entry.id }))
+
 /** Opens the folder that holds it on the Files screen, with the entry chosen. */
 export async function showEntry(entry: FileEntry): Promise<void> {
   if (isElsewhere(entry)) {
-    tellElsewhere(entry)
+    tellEntryElsewhere(entry)
     return useFilesViewStore.getState().refresh()
   }
   const { typeFilter, setTypeFilter, select } = useFilesViewStore.getState()

@@ -2,6 +2,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { leaveField } from '../../lib/kit/leaveField.ts'
+import { moveFocus } from '../../lib/kit/moveFocus.ts'
 import { toStyleLength } from '../../lib/kit/place.ts'
 import { tabStops } from '../../lib/kit/tabStops.ts'
 import { layers } from '../../lib/view/overlay.ts'
@@ -19,14 +20,15 @@ export interface AnchoredPopoverProps {
 }
 
 const MARGIN = 4
-/** In the work they would move or write something behind an open list. */
-const LIST_KEYS: ReadonlySet<string> = new Set(['ArrowDown', 'ArrowUp', 'Home', 'End', 'Enter'])
+/** In the work they would move, write or delete something behind what is open. */
+const OWN_KEYS: ReadonlySet<string> = new Set('ArrowDown ArrowUp ArrowLeft ArrowRight Home End Enter Delete Backspace'.split(' '))
+const CHOSEN = '[aria-checked=true], [aria-pressed=true]'
 
 export function AnchoredPopover({ anchor, onClose, role = 'dialog', label, testid, minWidth = 176, children }: AnchoredPopoverProps) {
   const panel = useRef<HTMLDivElement>(null)
   const close = useRef(onClose)
   close.current = onClose
-  /** Had the keyboard until a key led into the list. */
+  /** Had the keyboard until a key led in here. */
   const work = useRef<HTMLElement | null>(null)
   const giveBack = () => (work.current?.isConnected ? work.current : anchor)?.focus({ preventScroll: true })
   const leave = useRef(giveBack)
@@ -75,9 +77,9 @@ export function AnchoredPopover({ anchor, onClose, role = 'dialog', label, testi
         return
       }
       if (panel.current?.contains(event.target as Node)) return
-      if (role !== 'dialog' && LIST_KEYS.has(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey && !event.isComposing) {
+      if (OWN_KEYS.has(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey && !event.isComposing) {
         const isOnAnchor = document.activeElement === anchor
-        const row = panel.current && (panel.current.querySelector<HTMLElement>('[aria-checked=true]') ?? tabStops(panel.current)[0])
+        const row = panel.current && (panel.current.querySelector<HTMLElement>(CHOSEN) ?? tabStops(panel.current)[0])
         if (!row || (isOnAnchor && event.key === 'Enter')) return
         if (!isOnAnchor && document.activeElement instanceof HTMLElement) work.current = document.activeElement
         row.focus({ preventScroll: true })
@@ -92,12 +94,13 @@ export function AnchoredPopover({ anchor, onClose, role = 'dialog', label, testi
       removeEventListener('pointerdown', onPress, true)
       removeEventListener('keydown', onKey, true)
     }
-  }, [anchor, role])
+  }, [anchor])
 
-  const onKeyDown = (event: KeyboardEvent) => {
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     event.stopPropagation()
     // What was chosen here, while it stays open.
     if (role === 'dialog' && undoBesideWork(event.nativeEvent)) return
+    if (!event.defaultPrevented && event.target instanceof HTMLButtonElement && moveFocus(event, 'button')) return
     const edge = event.key === 'Tab' && panel.current && tabStops(panel.current).at(event.shiftKey ? 0 : -1)
     // Past its ends lies the control that it belongs to.
     if (event.key !== 'Escape' && (!edge || edge !== document.activeElement)) return

@@ -18,7 +18,11 @@ interface Press {
   y: number
   control: Element | null
   row: Element | null
+  /** Where the next rows stand, if it is in one. */
+  around: Element | null | undefined
   name: string
+  /** How many around it have that name. */
+  equals: number
   /** Before it was pressed. */
   expanded: string | null | undefined
   ticked: string | null | undefined
@@ -38,31 +42,39 @@ const tickedOf = (control: Element | null) =>
   control?.getAttribute('aria-checked') ??
   control?.querySelector(':scope > [aria-hidden="true"]:first-child')?.outerHTML
 const nameOf = (control: Element) => control.getAttribute('aria-label') ?? control.textContent
+const countNamed = (name: string, around: Element | null | undefined) =>
+  [...(around?.querySelectorAll(CONTROL) ?? [])].filter((control) => nameOf(control) === name).length
 
-const pressOn = (control: Element | null, { timeStamp: time, clientX: x, clientY: y }: MouseEvent): Press => ({
-  ...{ time, x, y, control },
-  row: control?.closest(ROW) ?? null,
-  name: control ? nameOf(control) : '',
-  expanded: expandedOf(control),
-  ticked: tickedOf(control),
-  focus: document.activeElement,
-})
+function pressOn(control: Element | null, { timeStamp: time, clientX: x, clientY: y }: MouseEvent): Press {
+  const name = control ? nameOf(control) : ''
+  const around = control?.parentElement?.parentElement?.parentElement
+  return {
+    ...{ time, x, y, control, name, around },
+    row: control?.closest(ROW) ?? null,
+    equals: countNamed(name, around),
+    expanded: expandedOf(control),
+    ticked: tickedOf(control),
+    focus: document.activeElement,
+  }
+}
 
 /** What of a second press would do harm. A button that stays as it is acts as often as it is pressed: twice "5" is 55. */
 function harmfulParts(control: Element | null, before: Press): readonly string[] {
   // One more box is what a tool is pressed for.
   const hasMade = askedForNextAt() >= before.time && !control?.closest('[role="toolbar"]')
   if (hasMade || (control && before.row && !before.row.isConnected)) return ALL
+  // Its row is gone, even where the next one is drawn in the same place, or it is a switch that says what it does now.
+  const isUsed = countNamed(before.name, before.around) < before.equals
   if (control !== before.control) {
     // One that is drawn anew with each press is still the same to whoever presses it.
-    const isSame = control && before.control && !before.control.isConnected && nameOf(control) === before.name
+    const isSame = control && before.control && !before.control.isConnected && nameOf(control) === before.name && !isUsed
     return isSame ? [] : ALL
   }
   if (!control) return []
   // What a double click does to the control itself is no second press.
   if (expandedOf(control) !== before.expanded) return PRESS
   // What was chosen by the first press may be dragged with the second.
-  if (control.matches('input, summary') || tickedOf(control) !== before.ticked) return ['click']
+  if (control.matches('input, summary') || tickedOf(control) !== before.ticked || isUsed) return ['click']
   // A field that the first press has led to keeps the keyboard.
   const { activeElement } = document
   const hasLedToField = activeElement !== before.focus && isEditableTarget(activeElement) && !activeElement?.contains(control)

@@ -174,7 +174,7 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
         set({ list })
         // It may have been named elsewhere.
         const open = list.find(({ id }) => isActive(id))
-        if (open && !renaming.has(open.id)) patchActive(open.id, { title: open.title })
+        if (open && open.title !== get().active?.title && !renaming.has(open.id)) patchActive(open.id, { title: open.title })
       } finally {
         set({ loadingList: false })
       }

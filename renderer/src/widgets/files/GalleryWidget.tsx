@@ -75,6 +75,11 @@ export default function GalleryWidget({ widget, inline }: WidgetBodyProps) {
         tabIndex={0}
         aria-label="Pictures"
         className={join(styles.gallery, over && styles.over)}
+        onKeyDown={(event) => {
+          if (!open || event.key !== 'Escape') return
+          event.preventDefault()
+          setOpen(null)
+        }}
         {...(editable ? drag : {})}
       >
         {!pictures.length && (

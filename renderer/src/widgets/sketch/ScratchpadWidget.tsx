@@ -1,4 +1,4 @@
-import { memo, type PointerEvent, useRef, useState } from 'react'
+import { memo, type PointerEvent, useMemo, useRef, useState } from 'react'
 import { SERIES_COLOURS } from '../../../../shared/charts/chartKinds.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
@@ -9,7 +9,7 @@ import { recordContentStep } from '../kit/contentStep.ts'
 import { mergeElements } from '../kit/mergeEdits.ts'
 import { useJsonDraft } from '../kit/useDraft.ts'
 import styles from './sketch.module.css'
-import { eraseAt, outlineOf, type Point, readScratchpad, type Stroke } from './strokes.ts'
+import { eraseAt, extentOf, outlineOf, type Point, readScratchpad, type Stroke } from './strokes.ts'
 
 const COLOURS = ['#78716c', ...SERIES_COLOURS]
 const SIZES = [2, 4, 8, 14]
@@ -40,6 +40,7 @@ export default function ScratchpadWidget({ widget, inline }: WidgetBodyProps) {
   const now = useRef(strokes)
   now.current = strokes
   const canDraw = editable && (inline || isActive)
+  const extent = useMemo(() => extentOf(strokes), [strokes])
 
   function put(next: Stroke[]) {
     now.current = next
@@ -130,22 +131,26 @@ export default function ScratchpadWidget({ widget, inline }: WidgetBodyProps) {
             <IconButton small icon="delete_sweep" label="Clear" className={styles.last} onClick={clear} />
           </div>
         )}
-        <svg
-          className={styles.paper}
-          data-tool={canDraw ? tool : undefined}
-          role="img"
-          aria-label={`${strokes.length} ${strokes.length === 1 ? 'stroke' : 'strokes'}`}
-          onPointerDown={begin}
-          onPointerMove={go}
-          onPointerUp={end}
-          onPointerLeave={end}
-          onPointerCancel={end}
-          // Where words are chosen, the browser would drag them away and break the stroke off.
-          onDragStart={(event) => event.preventDefault()}
-        >
-          <Strokes strokes={strokes} />
-          <path ref={line} />
-        </svg>
+        <div className={styles.sheet}>
+          <svg
+            className={styles.paper}
+            // In full view one draws on a larger sheet than the widget shows.
+            style={{ minWidth: extent.width, minHeight: extent.height }}
+            data-tool={canDraw ? tool : undefined}
+            role="img"
+            aria-label={`${strokes.length} ${strokes.length === 1 ? 'stroke' : 'strokes'}`}
+            onPointerDown={begin}
+            onPointerMove={go}
+            onPointerUp={end}
+            onPointerLeave={end}
+            onPointerCancel={end}
+            // Where words are chosen, the browser would drag them away and break the stroke off.
+            onDragStart={(event) => event.preventDefault()}
+          >
+            <Strokes strokes={strokes} />
+            <path ref={line} />
+          </svg>
+        </div>
         {editable && !canDraw && <span className={styles.hint}>Click to draw</span>}
       </div>
     </WidgetBodyFrame>

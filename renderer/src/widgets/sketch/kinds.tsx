@@ -7,7 +7,7 @@ import { readCustomBlock } from './formBlock.ts'
 import { ShapeGraphic } from './ShapeGraphic.tsx'
 import { inkOn, isOpen, readShape } from './shapes.ts'
 import styles from './sketch.module.css'
-import { readScratchpad } from './strokes.ts'
+import { extentOf, readScratchpad } from './strokes.ts'
 
 const ShapePreview: WidgetKindBody['preview'] = ({ widget }) => {
   const shape = readShape(widget.content)
@@ -31,12 +31,10 @@ const FormPreview: WidgetKindBody['preview'] = ({ widget }) => (
 /** Lines are enough for a small picture: outlines that follow the pressure of the pen take a hundred times as long. */
 const SketchPreview: WidgetKindBody['preview'] = ({ widget }) => {
   const { strokes } = readScratchpad(widget.content)
-  const points = strokes.flatMap((stroke) => stroke.points)
-  if (!points.length) return <GlyphContent widget={widget} />
-  const width = Math.max(...points.map(([x]) => x)) + 10
-  const height = Math.max(...points.map(([, y]) => y)) + 10
+  if (!strokes.some(({ points }) => points.length)) return <GlyphContent widget={widget} />
+  const { width, height } = extentOf(strokes)
   return (
-    <svg className={styles.strokes} viewBox={`0 0 ${width} ${height}`} aria-hidden="true">
+    <svg className={styles.strokes} viewBox={`0 0 ${width + 10} ${height + 10}`} aria-hidden="true">
       {strokes.map(({ points, color, size }, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: strokes have no names, and stay in their order
         <polyline key={at} points={points.map(([x, y]) => `${x},${y}`).join(' ')} stroke={color} strokeWidth={size} />

@@ -47,17 +47,27 @@ export function outlineOf({ points, size }: Pick<Stroke, 'points' | 'size'>): st
   return `M${at(first[0])} ${at(first[1])}Q${curves.join(' ')}Z`
 }
 
+/** As far to the right and down as there are lines. */
+export function extentOf(strokes: readonly Stroke[]): { width: number; height: number } {
+  let [width, height] = [0, 0]
+  for (const { points } of strokes) {
+    for (const [x, y] of points) {
+      width = Math.max(width, Math.ceil(x))
+      height = Math.max(height, Math.ceil(y))
+    }
+  }
+  return { width, height }
+}
+
 const MARGIN = 10
 
 /** As wide as the pad and as high as what is drawn, for where it can't be shown live; null while nothing is. */
 export function sketchToSvg(content: string, padWidth: number): string | null {
   const { strokes } = readScratchpad(content)
-  let [width, height] = [Math.round(padWidth) || 0, 0]
-  for (const [x, y] of strokes.flatMap(({ points }) => points)) {
-    width = Math.max(width, Math.ceil(x) + MARGIN)
-    height = Math.max(height, Math.ceil(y) + MARGIN)
-  }
-  if (height <= 0) return null
+  if (!strokes.some(({ points }) => points.length)) return null
+  const extent = extentOf(strokes)
+  const width = Math.max(Math.round(padWidth) || 0, extent.width + MARGIN)
+  const height = extent.height + MARGIN
   const paths = strokes.map((stroke) => `<path d="${outlineOf(stroke)}" fill="${escapeHtml(stroke.color)}"/>`)
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${paths.join('')}</svg>`
 }
