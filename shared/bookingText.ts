@@ -42,6 +42,7 @@ export interface BookingText<Room> {
   durationMin: number | null
   /** `day` is its midnight, or null when only a time is named. */
   start: { day: number | null; minute: number } | null
+  isWeekly: boolean
   room: Room | null
   meeting: boolean
   /** What was understood, to be shown beside the field. */
@@ -60,7 +61,8 @@ export function parseBookingText<Room extends { title: string }>(
   suppressMeetingEcho = false,
   now = Date.now(),
 ): BookingText<Room> {
-  if (text.length > LONGEST_READ) return { cleaned: text, durationMin: null, start: null, room: null, meeting: false, echo: null }
+  if (text.length > LONGEST_READ)
+    return { cleaned: text, durationMin: null, start: null, isWeekly: false, room: null, meeting: false, echo: null }
   const length = readLength(text)
   const lengthEnd = length ? length.at + length.words.length : 0
   const moment = readMoment(withoutLength(text), now)
@@ -88,5 +90,10 @@ export function parseBookingText<Room extends { title: string }>(
   }
   const meeting = MEETING.test(cleaned) || WITH_SOMEBODY.test(cleaned)
   if (meeting && !suppressMeetingEcho) echo.push('meeting')
-  return { cleaned, durationMin, start: start && { day: start.day, minute: start.minute }, room, meeting, echo: echo.join(', ') || null }
+  return {
+    ...{ cleaned, durationMin, room, meeting },
+    start: start && { day: start.day, minute: start.minute },
+    isWeekly: start?.isWeekly ?? false,
+    echo: echo.join(', ') || null,
+  }
 }

@@ -24,6 +24,7 @@ import { renameWidgetsOfFile } from './shown.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
 import { trashLimit } from './trashLimit.ts'
 import { updateWidgetFile, widgetFileInstances } from './widgetFiles.ts'
+import { standBeside } from './widgetRecords.ts'
 
 export { getEntry as getFileEntry }
 
@@ -233,7 +234,14 @@ export function restoreFileEntries(ids: readonly string[]): boolean {
 }
 
 export function restoreFileEntryDeep(id: string): boolean {
-  return restoreFileEntries(entrySubtree(id, 'trashed').map((entry) => entry.id))
+  return inTransaction(() => {
+    const entries = entrySubtree(id, 'trashed')
+    const shown = () => entries.flatMap(({ docId }) => (docId ? widgetFileInstances(docId) : []))
+    const stayed = new Set(shown().map((widget) => widget.id))
+    const isBack = restoreFileEntries(entries.map((entry) => entry.id))
+    for (const widget of shown()) if (!stayed.has(widget.id)) standBeside(widget)
+    return isBack
+  })
 }
 
 export const listTrashedFileEntries = selectTrashedEntries

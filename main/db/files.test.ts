@@ -2,6 +2,8 @@ import { existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { collides } from '../../shared/placement/overlaps.ts'
+import { fromWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { setPlatform } from '../platform/contract.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
 import { changeDocument } from './documentSnapshots.ts'
@@ -21,6 +23,7 @@ import {
   purgeTrashedFileEntries,
   renameFileEntry,
   restoreFileEntries,
+  restoreFileEntryDeep,
   searchFileEntries,
   trashFileEntry,
   unfiledDocuments,
@@ -33,6 +36,7 @@ import { createTemplate } from './templates.ts'
 import { openTestDatabase, type TestDatabase } from './testing.ts'
 import { trashNode } from './trash.ts'
 import { createWidgetFile } from './widgetFiles.ts'
+import { getWidget } from './widgetRecords.ts'
 import { createWidget } from './widgets.ts'
 
 let workspace: TestDatabase
@@ -208,6 +212,21 @@ test('a folder that is deleted for good takes along what was deleted in it, and 
   expect(purgeFileEntry(folder)).toBe(true)
   expect([kept, gone, table].map((id) => getDocument(id) !== null)).toEqual([true, false, true])
   expect(listFileEntries(null)).toContainEqual(expect.objectContaining({ docId: kept }))
+})
+
+test('a work widget that comes back from the trash stands beside what has taken its place', () => {
+  const taskId = createNode({ kind: 'task', title: 'Fair' }).id
+  const place = { taskId, kind: 'note', content: 'Stall', x: 100, y: 100, width: 300, height: 200 }
+  const note = createWidget(place)
+  const bringBack = () => {
+    trashDocument(fromWidgetFileRef(note.syncGroupId) ?? '')
+    restoreFileEntryDeep(listTrashedFileEntries()[0]?.id ?? '')
+    return getWidget(note.id)
+  }
+  expect(bringBack()).toMatchObject({ x: 100, y: 100 })
+  const other = createWidget(place)
+  expect(collides(bringBack() ?? note, other, 0)).toBe(false)
+  expect(getWidget(other.id)).toMatchObject({ x: 100, y: 100 })
 })
 
 test('a file that comes back while its plan is in the trash lies at the top', async () => {

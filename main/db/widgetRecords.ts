@@ -2,6 +2,7 @@
 // The rules of what a new or changed widget brings with it stand in widgets.ts.
 
 import { newId } from '../../shared/newId.ts'
+import { collides, findFreeSpot } from '../../shared/placement/overlaps.ts'
 import type { Obstacle } from '../../shared/placement/types.ts'
 import { placeOnDesk, REFERENCE_VIEW } from '../../shared/placement/zones.ts'
 import type { Widget, WidgetDraft } from '../../shared/records/widget.ts'
@@ -80,15 +81,27 @@ function sizeOf(draft: WidgetDraft) {
   return clampToKindMin(draft.kind, { width: draft.width ?? start.width, height: draft.height ?? start.height })
 }
 
+function standingOn(taskId: string): (Obstacle & { id: string })[] {
+  return sqlLists<[string], [id: string, kind: string, x: number, y: number, width: number, height: number]>(
+    `SELECT id, kind, x, y, width, height FROM widgets WHERE task_id = ? AND trashed_at IS NULL AND archived = 0 AND pinned = 0
+     AND parent_section_id IS NULL AND kind <> 'minimap'`,
+  )
+    .all(taskId)
+    .map(([id, kind, x, y, width, height]) => ({ id, kind, x, y, width, height }))
+}
+
 function freeSpot(draft: WidgetDraft, size: { width: number; height: number }) {
   if (draft.x !== undefined || draft.y !== undefined) return { x: draft.x ?? 60, y: draft.y ?? 60 }
-  const rows = sqlLists<[string], [kind: string, x: number, y: number, width: number, height: number]>(
-    `SELECT kind, x, y, width, height FROM widgets WHERE task_id = ? AND trashed_at IS NULL AND archived = 0 AND pinned = 0
-     AND parent_section_id IS NULL AND kind <> 'minimap'`,
-  ).all(draft.taskId)
-  const obstacles = rows.map(([kind, x, y, width, height]): Obstacle => ({ kind, x, y, width, height }))
-  const { x, y } = placeOnDesk({ kind: draft.kind, ...size, view: REFERENCE_VIEW, obstacles })
+  const { x, y } = placeOnDesk({ kind: draft.kind, ...size, view: REFERENCE_VIEW, obstacles: standingOn(draft.taskId) })
   return { x, y }
+}
+
+/** For one that was away while others may have come to its place. */
+export function standBeside({ id, taskId }: Pick<Widget, 'id' | 'taskId'>): void {
+  const standing = standingOn(taskId)
+  const own = standing.find((one) => one.id === id)
+  const others = standing.filter((one) => one !== own)
+  if (own && others.some((other) => collides(own, other, 0))) writeWidget(id, findFreeSpot(own, others))
 }
 
 /** Writes a new widget with its standard size and place; an id that exists gives that widget unchanged. */

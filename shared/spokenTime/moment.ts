@@ -35,6 +35,8 @@ export interface Moment {
   words: readonly Range[]
   /** Where the day stands. */
   dayWords: Range | null
+  /** "Every Monday", but not "every other Monday". */
+  isWeekly: boolean
 }
 
 const TO = '(?:\\s*[-–—]\\s*|\\s+(?:to|until|till|bis)\\s+(?:the\\s+)?)'
@@ -159,7 +161,8 @@ function readWait(text: string, now: number): Moment | null {
   const many = /^half/i.test(count) ? 0.5 : (COUNTS[count.toLowerCase()] ?? numberOf(count.toLowerCase()))
   const time = now + many * (/^m/i.test(unit) ? 1 : 60) * 60_000
   const words: Range = [found.index, found.index + found[0].length]
-  return { day: startOfDay(time), minute: minuteOf(time), length: null, isDayUnread: false, bound: null, words: [words], dayWords: null }
+  const day = startOfDay(time)
+  return { day, minute: minuteOf(time), length: null, isDayUnread: false, bound: null, words: [words], dayWords: null, isWeekly: false }
 }
 
 function dayMeant(words: string, now: number): number | null {
@@ -232,6 +235,7 @@ export function readMoment(text: string, now: number): Moment | null {
     bound: limit ? (/after|since|past/.test(limit) ? 'after' : 'until') : null,
     words: other && !isRepeated ? [own, other] : [own],
     dayWords: isRepeated ? null : (dayWords ?? other ?? null),
+    isWeekly: isRepeated && !/^\p{L}+\s+(?:other|second)\b/iu.test(dayText),
   }
 }
 

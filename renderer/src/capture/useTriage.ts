@@ -106,14 +106,15 @@ function withChoices(next: Reading, { proposal, reading, ownTitle, due, tags }: 
 /** `isCorrected`: the user went back to the words that were read last, and put them right. */
 export function useTriage(text: string, notes: string, source: CaptureSource | null, isCorrected: boolean) {
   const [state, setState] = useState(blank)
+  /** Ahead of what is drawn. */
   const latest = useRef(state)
-  latest.current = state
   const reading = useRef<Promise<unknown>>(Promise.resolve())
   const tidying = useRef<Promise<unknown>>(Promise.resolve())
   const made = useRef(new Map<number, string>())
   const isFiled = useRef(false)
   const set = useCallback((part: Partial<Triage> | ((before: Triage) => Partial<Triage>)) => {
-    setState((before) => ({ ...before, ...(typeof part === 'function' ? part(before) : part) }))
+    latest.current = { ...latest.current, ...(typeof part === 'function' ? part(latest.current) : part) }
+    setState(latest.current)
   }, [])
 
   useEffect(() => {
@@ -123,7 +124,7 @@ export function useTriage(text: string, notes: string, source: CaptureSource | n
     const known = left?.text === text && left.notes === notes ? left.state : null
     const corrected = isCorrected ? left : null
     left = null
-    setState(known ?? (corrected ? beginCorrected(corrected.state) : blank))
+    set(known ?? (corrected ? beginCorrected(corrected.state) : blank))
     const { attempted, load } = usePeopleStore.getState()
     if (!attempted) void load()
 
@@ -200,8 +201,6 @@ export function useTriage(text: string, notes: string, source: CaptureSource | n
     try {
       await reading.current
       if (!asTyped) await Promise.race([tidying.current, new Promise((done) => setTimeout(done, PATIENCE))])
-      // The tidier words reach the state with the next drawing.
-      await new Promise((done) => setTimeout(done))
       const { proposal, ownNotes, isCleaned, due, urgency, tags, mentions } = latest.current
       if (!proposal) return null
       const dueAt = dueTimeOf(due, Date.now())

@@ -29,6 +29,8 @@ export interface ElementHost {
   readonly words: { current: OpenWords | null }
   /** What changes right now is one's own step back or forth. */
   readonly isTravelling: boolean
+  /** It still says what its template has brought, which gives way to what is typed. */
+  hasTemplateWords(element: SlideElement): boolean
   changeElements(change: (elements: SlideElement[]) => SlideElement[], options?: ElementChanges): boolean
   changeElement(id: string, change: (element: SlideElement) => SlideElement, options?: ElementChanges): boolean
   /** Those of all pages. */

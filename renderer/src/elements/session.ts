@@ -86,6 +86,9 @@ export abstract class ElementSession<State extends ElementState, Step> implement
   /** Belongs to the last change, and is taken back with it. */
   abstract amendElement(id: string, change: (element: SlideElement) => SlideElement): void
   abstract endTool(): void
+  hasTemplateWords(_element: SlideElement): boolean {
+    return false
+  }
 
   protected abstract readonly step: Step
   protected abstract travel(step: Step): void

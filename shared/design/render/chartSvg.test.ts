@@ -16,15 +16,15 @@ const data = {
     { name: 'Out', values: [-20, -10] },
   ],
 }
-// 100 high, from -40 to 40 or from -40 and 40 piled.
+// 100 high, from -40 to 40.
 const draw = (stacked: boolean) => barsOf(chartToSvg({ type: 'bar', data, stacked }, 300, 154))
 
 test('what is less than nothing hangs from the line, in a pile of its own', () => {
   expect(draw(false)).toEqual([
-    { from: 8, to: 65.1 },
-    { from: 65.1, to: 108 },
-    { from: 65.1, to: 93.7 },
-    { from: 65.1, to: 79.4 },
+    { from: 8, to: 58 },
+    { from: 58, to: 95.5 },
+    { from: 58, to: 83 },
+    { from: 58, to: 70.5 },
   ])
   expect(draw(true)).toEqual([
     { from: 8, to: 58 },
@@ -32,6 +32,14 @@ test('what is less than nothing hangs from the line, in a pile of its own', () =
     { from: 58, to: 83 },
     { from: 95.5, to: 108 },
   ])
+})
+
+test('the axis has the steps that the screen shows', () => {
+  const steps = (...values: number[]) => {
+    const svg = chartToSvg({ type: 'bar', data: { categories: values.map(String), series: [{ name: '', values }] } }, 600, 400)
+    return [...svg.matchAll(/text-anchor="end">([^<]*)</g)].map(([, step]) => step).join(' ')
+  }
+  expect([steps(500), steps(81, 3), steps(-5, 7), steps(0)]).toEqual(['0 200 400 600', '0 50 100', '-5 0 5 10', '0 0.5 1'])
 })
 
 test('names below the axis stand beside each other, and long ones end with a sign', () => {

@@ -43,8 +43,9 @@ export function chartToSvg({ type, title, data, stacked = false, straight = fals
   const base = (index: number, at: number, value: number) =>
     isPiled ? series.slice(0, index).reduce((sum, { values }) => sum + ((values[at] ?? 0) < 0 === value < 0 ? (values[at] ?? 0) : 0), 0) : 0
   const ends = series.flatMap(({ values }, index) => values.map((value, at) => base(index, at, value) + value))
-  const [highest, lowest] = [Math.max(0, ...ends), Math.min(0, ...ends)]
-  const step = stepFor(Math.max(highest, -lowest) || 1)
+  const lowest = Math.min(0, ...ends)
+  const highest = Math.max(0, ...ends) || (lowest ? 0 : 1)
+  const step = stepFor(lowest, highest)
   const steps = (length: number) => Math.ceil(length / step - 1e-9)
   const least = -steps(-lowest)
   const most = Math.max(steps(highest), least + 1)
@@ -151,12 +152,17 @@ function through(points: readonly Point[], straight: boolean): string {
   return `M${path[0]}${pieces.join('')}`
 }
 
-const MOST_STEPS = 5
-/** 1, 2 or 5 with zeros, so that at most five steps reach the largest value. */
-function stepFor(largest: number): number {
-  const raw = largest / MOST_STEPS
+const MOST_STEPS = 4
+/** The next 1, 2 or 5 with zeros. */
+function roundUp(raw: number): number {
   const power = 10 ** Math.floor(Math.log10(raw))
   return power * ([1, 2, 5, 10].find((factor) => factor * power >= raw * (1 - 1e-9)) ?? 10)
+}
+/** As on the screen: at most four steps lead from the least value to the largest. */
+function stepFor(lowest: number, highest: number): number {
+  const step = roundUp((highest - lowest) / MOST_STEPS)
+  const steps = Math.ceil(highest / step) - Math.floor(lowest / step)
+  return steps > MOST_STEPS ? roundUp((steps * step) / MOST_STEPS) : step
 }
 /** As narrow as the room beside the axis: 1200000 is "1.2M". */
 function shortNumber(value: number): string {

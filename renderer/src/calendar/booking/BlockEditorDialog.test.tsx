@@ -17,6 +17,16 @@ test('a title that sounds like a meeting opens its fields, but not under what is
   expect(screen.getByLabelText('Agenda')).toBeTruthy()
 })
 
+test.each([
+  ['Choir every Tuesday 19:30-21:00', 'Every week'],
+  ['Choir every other Tuesday 19:30-21:00', 'Does not repeat'],
+  ['Choir Tuesday 19:30-21:00', 'Does not repeat'],
+])('"%s": %s', (words, repeat) => {
+  render(<BlockEditorDialog request={{ startMs: Date.now(), title: words }} onClose={() => {}} />)
+  fireEvent.blur(screen.getByLabelText('Title'), { relatedTarget: screen.getByLabelText('Day') })
+  expect(screen.getByLabelText<HTMLSelectElement>('Repeat').selectedOptions[0]?.text).toBe(repeat)
+})
+
 test('a guest who is only half typed keeps the meeting from being booked without them', () => {
   render(<BlockEditorDialog request={{ startMs: Date.now(), durationMin: 30 }} onClose={() => {}} />)
   // What the test before it began is still there.

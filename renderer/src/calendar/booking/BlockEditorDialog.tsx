@@ -128,6 +128,8 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
   const set = (part: Partial<Form>) => setForm((before) => ({ ...before, ...part }))
   // A title that is kept says nothing new about when.
   const spoken = parseBookingText(form.title === block?.title ? '' : form.title, rooms, form.isMeeting)
+  // What books itself does so once.
+  const isWeekly = spoken.isWeekly && !block && !proposal
   const linkedTitle = places.find(({ value }) => value && value === form.taskId)?.label
   const defaultTitle = linkedTitle ?? (form.isMeeting ? 'Meeting' : 'Focus time')
 
@@ -140,6 +142,7 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
       durationMin: durationMin ?? form.durationMin,
       date: start?.day ? dateField(start.day) : form.date,
       time: start ? formatClockTime(start.minute).padStart(5, '0') : form.time,
+      recurrence: form.recurrence || (isWeekly ? 'weekly' : ''),
       taskId: room?.id ?? form.taskId,
       isMeeting: form.isMeeting || (meeting && !hasRefused.current),
     }
@@ -207,7 +210,7 @@ export function BlockEditorDialog({ request, onClose }: { request: EditorRequest
           label="Title"
           value={form.title}
           placeholder={defaultTitle}
-          hint={spoken.echo ?? undefined}
+          hint={spoken.echo ? `${spoken.echo}${isWeekly ? ', every week' : ''}` : undefined}
           onChange={(title) => set({ title })}
           // The form may grow by it, and what the pointer is pressing must stay in its place. To book takes in the title anyway.
           onBlur={({ relatedTarget }) => relatedTarget?.matches(WRITTEN) && takeSpoken()}

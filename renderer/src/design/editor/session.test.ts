@@ -179,6 +179,13 @@ test.each([
   [['20000', '100'], 'px', null, null],
 ] as const)('a page of %j %s', (sides, unit, turn, size) => expect(readCustomSize(sides, unit, turn)).toEqual(size))
 
+test('words that a template has brought give way to what is typed, until they are one’s own', () => {
+  const { session } = open()
+  const line = (text: string) => shape('line', { type: 'text', paragraphs: [{ runs: [{ text }] }] })
+  const words = ['A course for people who have never touched a wheel', 'A course for people who have touched a wheel']
+  expect(words.map((text) => session.hasTemplateWords(line(text)))).toEqual([true, false])
+})
+
 test('the lines of a copied address stay apart', async () => {
   const lines = ['12 Kiln Lane', 'Second door on the left.', 'Open daily from nine.']
   const read = async (html: string) => (await readStory({ text: lines.join('\n'), html, pictures: [] })).blocks

@@ -24,6 +24,7 @@ import { chosenAmong, type ElementChanges, ElementSession, type ElementState, em
 import { sameBody } from '../../lib/documentSaver/sameBody.ts'
 import { readStored, writeStored } from '../../lib/storeKit/stored.ts'
 import { loadFonts } from '../fonts.ts'
+import { isTemplateText } from '../hub/templates.ts'
 import { textMeasure } from '../measure.ts'
 
 export type DesignTool = 'select' | 'text' | 'line' | ShapeName
@@ -417,6 +418,9 @@ export class DesignSession extends ElementSession<DesignState, Step> {
     this.store.setState({ story: null })
   }
 
+  override hasTemplateWords(element: SlideElement): boolean {
+    return isTemplateText(element)
+  }
   endTool(): void {
     if (!this.state.keepsTool) this.store.setState({ tool: 'select' })
   }

@@ -1,7 +1,10 @@
 // Finished designs to begin from. A file named `*.templates.ts` anywhere below `design/` exports `templates`, a list of these.
+import { allElements } from '../../../../shared/design/changes.ts'
 import { DESIGN_SIZES, type DesignSizePreset, findDesignSize } from '../../../../shared/design/sizes.ts'
 import type { DesignBody } from '../../../../shared/design/types.ts'
-import type { BrandKit } from '../../../../shared/records/document.ts'
+import { type BrandKit, DEFAULT_BRAND_KIT } from '../../../../shared/records/document.ts'
+import { elementText, hasWords } from '../../../../shared/slides/text.ts'
+import type { SlideElement } from '../../../../shared/slides/types.ts'
 
 export interface DesignTemplate {
   id: string
@@ -62,6 +65,19 @@ export interface StartEntry {
   h: number
 }
 export const designTemplates = (): DesignTemplate[] => Object.values(files).flatMap(({ templates }) => templates ?? [])
+
+const wordsOf = (element: SlideElement) => (hasWords(element) ? `${element.id} ${elementText(element)}` : '')
+let brought: ReadonlySet<string> | undefined
+/** Whether the element stands there as a template has brought it, word for word. */
+export function isTemplateText(element: SlideElement): boolean {
+  brought ??= new Set(
+    designTemplates().flatMap(({ size, build }) => {
+      const preset = findDesignSize(size)
+      return preset ? allElements(build(preset, DEFAULT_BRAND_KIT)).map(wordsOf) : []
+    }),
+  )
+  return hasWords(element) && brought.has(wordsOf(element))
+}
 
 /** By category: its templates, then its sizes. */
 export const designStartGroups = (): { id: string; label: string; entries: StartEntry[] }[] =>

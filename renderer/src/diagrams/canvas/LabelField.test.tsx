@@ -69,6 +69,17 @@ test('Undo right after the letter that opened the field takes back this letter, 
 })
 
 test.each([
+  ['o1', 'I'],
+  ['a', 'CEOI'],
+])('what is typed takes the place of words that a template has brought, not of one’s own (%s)', (id, expected) => {
+  const node = { id, x: 0, y: 0, label: 'CEO', shape: 'process', color: '#2563eb' }
+  const session = new DiagramSession(normalizeBody({ nodes: [node], edges: [] }), { readOnly: false, onChange: () => undefined })
+  const view = { session, stage: { routes: new Map() } } as unknown as DiagramView
+  render(<LabelField view={view} editing={{ node: id, typed: 'I' }} />)
+  expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe(expected)
+})
+
+test.each([
   ['Enter', { shape: 'process', label: 'Gas room' }, 'Gas room\nsi'],
   ['Tab', { shape: 'process', label: 'Gas room' }, 'Gas room\nsi'],
   ['a click', { shape: 'process', label: 'Gas room' }, 'Gas roomsi'],

@@ -9,6 +9,7 @@ import { mergeStored } from '../../../../shared/liveDocuments/mergeStored.ts'
 import { hearLeaving, isSearched } from '../../lib/kit/focusBack.ts'
 import { IN_PAGE, useSavePause } from '../../lib/savePause.ts'
 import { commitCell, commitLabel } from '../actions/shapes.ts'
+import { isTemplateLabel } from '../dialogs/templates.ts'
 import type { Editing } from '../editor/session.ts'
 import styles from './canvas.module.css'
 import type { DiagramView } from './view.ts'
@@ -88,11 +89,12 @@ function followCaret(before: string, after: string, at: number): number {
   return at <= from ? at : Math.max(from, at + after.length - before.length)
 }
 
-/** The words that a new shape comes with are meant to be replaced. */
+/** The words that a new shape comes with, or a template, are meant to be replaced. */
 function withLetters({ session }: DiagramView, editing: Editing, text: string): string {
   if (!('node' in editing) || editing.typed === undefined) return text
   const node = session.page.nodes.find(({ id }) => id === editing.node)
-  const before = node && text === getShape(node.shape).defaultLabel ? '' : text
+  const isGiven = node && !editing.cell && (text === getShape(node.shape).defaultLabel || isTemplateLabel(node))
+  const before = isGiven ? '' : text
   return before ? before + editing.typed : editing.typed.trimStart()
 }
 

@@ -97,6 +97,10 @@ const TEMPLATES: Readonly<Record<string, () => MapGraph>> = {
     ),
 }
 
+/** Whether the shape stands there as a template has brought it, word for word. */
+export const isTemplateLabel = ({ id, label }: MapNode): boolean =>
+  Object.values(TEMPLATES).some((make) => make().nodes.some((node) => node.id === id && node.label === label))
+
 export const DIAGRAM_TEMPLATES = [
   { id: 'flowchart', icon: 'account_tree', label: 'Flowchart', blurb: 'Steps, a decision and a way back' },
   { id: 'orgchart', icon: 'lan', label: 'Org chart', blurb: 'Who reports to whom' },

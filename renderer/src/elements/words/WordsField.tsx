@@ -112,7 +112,8 @@ class Typing implements OpenWords {
   /** The pressed word, or the end for what is typed; all of what is to be replaced. */
   #firstSelection({ typed, pressed }: Opening): TextSelection {
     const { doc } = this.#view.state
-    if (isHint(elementText(this.#props.current.element))) return wholeOf(doc)
+    const { element } = this.#props.current
+    if (isHint(elementText(element)) || (typed && this.#host.hasTemplateWords(element))) return wholeOf(doc)
     if (typed !== undefined) return TextSelection.create(doc, TextSelection.atEnd(doc).from)
     const place = pressed && this.#view.posAtCoords({ left: pressed.x, top: pressed.y })
     if (!place) return wholeOf(doc)

@@ -55,13 +55,26 @@ test('it neither takes back what the first one did, nor lands in what has come t
   expect([press(text ?? null, 2, 2150), press(text ?? null, 1, 3000), press(text ?? null, 2, 3150)]).toEqual([false, true, true])
 })
 
-test('a switch that only changes its sign stays as the first press put it', () => {
-  document.body.innerHTML = '<button aria-label="Mute"><i aria-hidden="true">mic</i></button>'
+test.each([
+  ['sign', '<button aria-label="Mute"><i aria-hidden="true">on</i></button>'],
+  ['words', '<main><div><p><button><i>on</i></button></p></div></main>'],
+])('a switch that only changes its %s stays as the first press put it', (_, html) => {
+  document.body.innerHTML = html
   const [button, sign] = [document.querySelector('button'), document.querySelector('i')]
-  button?.addEventListener('click', () => sign?.replaceChildren(sign.textContent === 'mic' ? 'mic_off' : 'mic'))
-  expect([press(button, 1), press(button, 2, 150), sign?.textContent]).toEqual([true, false, 'mic_off'])
+  button?.addEventListener('click', () => sign?.replaceChildren(sign.textContent === 'on' ? 'off' : 'on'))
+  expect([press(button, 1), press(button, 2, 150), sign?.textContent]).toEqual([true, false, 'off'])
   press(button, 1, 1000)
-  expect(sign?.textContent).toBe('mic')
+  expect(sign?.textContent).toBe('on')
+})
+
+test.each([
+  ['goes', 'first'],
+  ['is drawn with what the next one held', 'last'],
+])('nor does it take the next of two rows that are nothing but boxes, where the first %s', (_, gone) => {
+  document.body.innerHTML = `<main>${'<div><span><button aria-label="Remove"></button></span></div>'.repeat(3)}</main>`
+  press(document.querySelector('button'), 1)
+  document.querySelector(`div:${gone}-child`)?.remove()
+  expect([press(document.querySelector('button'), 2, 150), press(document.querySelector('button'), 1, 500)]).toEqual([false, true])
 })
 
 test('a press on the picture of a widget does not count: its button answers the next one, however soon', () => {

@@ -21,15 +21,6 @@ export const OvertypedComment = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
-        // The browser only says how the words differ: a letter that was one of the old ones would count as left over, without its comment.
-        handleKeyPress(view, { charCode }) {
-          const { doc, selection, tr } = view.state
-          const { empty, from, to } = selection
-          const letter = String.fromCharCode(charCode)
-          if (empty || letter < ' ' || !commentsOver(doc, from, to).length) return false
-          const insert = () => tr.insertText(letter, from, to)
-          return !!view.someProp('handleTextInput', (take) => take(view, from, to, letter, insert))
-        },
         handleTextInput(view, from, to, text) {
           const { doc, storedMarks, tr } = view.state
           const comments = from === to ? commentsOf(storedMarks ?? []) : commentsOver(doc, from, to)

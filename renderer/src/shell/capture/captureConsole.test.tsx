@@ -36,9 +36,11 @@ beforeEach(() => {
   ends.push(answerCaptureRequests())
   render(<Shown />)
 })
-afterEach(() => {
+afterEach(async () => {
   for (const end of ends.splice(0)) end()
   act(useCaptureConsoleStore.getState().close)
+  // Keys are kept until the dialog is gone from the screen.
+  await pause(100)
   cleanup()
   vi.useRealTimers()
 })
@@ -98,9 +100,10 @@ test('words that went through the filing, or were erased again, do not come back
   ask()
   fireEvent.change(field(), { target: { value: 'call dana' } })
   fireEvent.keyDown(field(), { key: 'Enter' })
-  await pause()
-  fireEvent.keyDown(screen.getByLabelText('Title'), { key: 'Enter' })
+  // The words are still being read.
+  fireEvent.keyDown(document.activeElement as Element, { key: 'Enter' })
   await pause(1000)
+  expect(core.argsOf('workItems:create')[0]?.[0]).toMatchObject({ title: 'Call Dana by Friday' })
   ask()
   expect(field().value).toBe('')
   for (const value of ['m', '']) fireEvent.change(field(), { target: { value } })

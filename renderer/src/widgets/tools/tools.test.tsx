@@ -92,6 +92,17 @@ test('"=" is the key that works it out, typed or pasted', () => {
   expect(screen.getByRole('status').textContent).toBe('42')
 })
 
+test('a figure typed behind a total begins the next sum, and a sign goes on with it', () => {
+  show(CalculatorWidget, 'calculator', '80+6.5')
+  const field = screen.getByRole('textbox') as HTMLInputElement
+  const typed = (text: string) => {
+    fireEvent.keyDown(field, { key: 'Enter' })
+    for (const letter of text) fireEvent.change(field, { target: { value: field.value + letter } })
+    return field.value
+  }
+  expect([typed('40*2'), typed('+5')]).toEqual(['40*2', '80+5'])
+})
+
 test('who has pressed a key of the calculator types on in the sum', async () => {
   show(CalculatorWidget, 'calculator', '')
   const key = screen.getByRole('button', { name: '7' })

@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import { Editor } from '@tiptap/core'
+import { closeHistory } from '@tiptap/pm/history'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { DocComment, DocCommentDraft } from '../../../../shared/records/document.ts'
 import type { Node } from '../../../../shared/records/node.ts'
@@ -68,6 +69,14 @@ test('a comment goes along with its words when they are moved, taken back or rep
   editor.commands.undo()
   expect([about(), commentRanges(editor.state).get('c')?.from]).toEqual(['capers of Serve with capers', 12])
   editor.commands.setContent({ type: 'doc', content: contentOf(['A line more', ...lines]) })
+  expect(about()).toBe('capers of Serve with capers')
+  // Written over, and taken back.
+  const { from = 0, to = 0 } = commentRanges(editor.state).get('c') ?? {}
+  editor.view.dispatch(closeHistory(editor.state.tr))
+  editor.view.dispatch(editor.state.tr.insertText('s', from, to))
+  editor.view.dispatch(editor.state.tr.insertText('alt', from + 1))
+  expect(about()).toBe('s of Serve with salt')
+  editor.commands.undo()
   expect(about()).toBe('capers of Serve with capers')
   editor.destroy()
 })

@@ -89,7 +89,8 @@ function follow(transaction: Transaction, { set, gone, whole }: Marked): Marked 
     before ??= commentTextIndex(transaction.before)
     const anchor = makeCommentAnchor(before, from, to)
     if (now) parted.set(id, anchor)
-    else still.set(id, anchor)
+    // A first letter written over all may have been the last that was left of them.
+    else still.set(id, parted.get(id) ?? anchor)
   }
   const inserted = [...insertedBy(transaction)]
   let index: TextIndex | undefined

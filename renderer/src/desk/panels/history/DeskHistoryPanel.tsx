@@ -135,7 +135,7 @@ export function DeskHistoryPanel({ deskId, onClose }: { deskId: string; onClose:
             </div>
             <p className={styles.note}>
               Restoring first saves your current desk as a snapshot, so you can always come back. What stands in tables and documents stays
-              as it is; documents have earlier versions of their own.
+              as it is now, and a branch gets copies of that; documents have earlier versions of their own.
             </p>
           </div>
         </div>

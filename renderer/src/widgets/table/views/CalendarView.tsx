@@ -1,5 +1,5 @@
 // Rows on the days of a month.
-import { useState } from 'react'
+import { type KeyboardEvent, useRef, useState } from 'react'
 import { valueOfDay } from '../../../../../shared/cells/cellDates.ts'
 import type { TableRow } from '../../../../../shared/records/table.ts'
 import { formatFullDay, formatMonth } from '../../../lib/dates.ts'
@@ -25,6 +25,8 @@ export function monthGrid(first: Date): Date[] {
 export default function CalendarView({ schema, rows, config, setViewConfig, addRow, addColumns, commitCell, readCell }: TableViewProps) {
   /** The row whose name is being written. */
   const [named, setNamed] = useState('')
+  /** The row whose name was closed by a key: the keyboard stays with it. */
+  const closed = useRef('')
   const [offset, setOffset] = useState(0)
   const now = new Date(useToday())
   const choices = columnsOfType(schema, 'date')
@@ -51,6 +53,17 @@ export default function CalendarView({ schema, rows, config, setViewConfig, addR
       if (row) setNamed(row.id)
       return row ?? null
     })
+  const stay = (event: KeyboardEvent, id: string) => {
+    if (document.activeElement !== document.body) return
+    closed.current = id
+    // The entry is there before the key is done, and would open again.
+    event.preventDefault()
+  }
+  const takeKeyboard = (entry: HTMLElement | null, id: string) => {
+    if (!entry || closed.current !== id) return
+    closed.current = ''
+    entry.focus({ preventScroll: true })
+  }
   const byDay = new Map<string, TableRow[]>()
   for (const row of rows) {
     const day = dateOf(column, row.cells[column.id])?.toDateString()
@@ -90,12 +103,19 @@ export default function CalendarView({ schema, rows, config, setViewConfig, addR
                 .filter(({ id }, index) => index < MOST || id === named)
                 .map((row) =>
                   title && row.id === named ? (
-                    <section key={row.id} aria-label="Name of the row" className={styles.name} onBlur={() => setNamed('')}>
+                    <section
+                      key={row.id}
+                      aria-label="Name of the row"
+                      className={styles.name}
+                      onBlur={() => setNamed('')}
+                      onKeyDown={(event) => stay(event, row.id)}
+                    >
                       <ViewField row={row} column={title} autoFocus commitCell={commitCell} readCell={readCell} />
                     </section>
                   ) : (
                     <button
                       key={row.id}
+                      ref={(entry) => takeKeyboard(entry, row.id)}
                       type="button"
                       className={styles.entry}
                       title={titleOf(title, row)}

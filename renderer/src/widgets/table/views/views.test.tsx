@@ -114,6 +114,9 @@ test('a row stands on the day that its cell shows, and a row added on a day hold
   expect(screen.queryByText('Never')).toBeNull()
   fireEvent.click(screen.getByRole('button', { name: `Add row on ${formatFullDay(now.getTime())}` }))
   await vi.waitFor(() => expect(addRow).toHaveBeenCalledWith({ from: today }))
+  await userEvent.click(screen.getByText('Firing'))
+  await userEvent.keyboard('{Enter}')
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Firing' }))
 })
 
 test('a bar runs from the earlier date to the later one, on an axis of at least a day', () => {
