@@ -131,6 +131,13 @@ function onStrayPaste(event: ClipboardEvent) {
   if (event.defaultPrevented) event.stopPropagation()
 }
 
+/** Nor does it cut there. Only words that are marked can be copied from a widget at rest. */
+function onStrayCut(event: ClipboardEvent) {
+  const frame = event.target instanceof Element ? event.target.closest('[data-widget-id]') : null
+  if (!frame || frame.contains(document.activeElement)) return
+  if (event.type === 'cut' || getSelection()?.isCollapsed !== false) event.stopPropagation()
+}
+
 function onFiles(event: Event) {
   const taskId = openDesk()
   const files = filesOfEvent(event)
@@ -144,10 +151,14 @@ function onFiles(event: Event) {
 export function listenToPastes(): () => void {
   document.addEventListener('paste', onStrayPaste, true)
   document.addEventListener('paste', onPaste)
+  document.addEventListener('cut', onStrayCut, true)
+  document.addEventListener('copy', onStrayCut, true)
   document.addEventListener(FILES_OFFERED, onFiles)
   return () => {
     document.removeEventListener('paste', onStrayPaste, true)
     document.removeEventListener('paste', onPaste)
+    document.removeEventListener('cut', onStrayCut, true)
+    document.removeEventListener('copy', onStrayCut, true)
     document.removeEventListener(FILES_OFFERED, onFiles)
   }
 }
