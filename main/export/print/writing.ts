@@ -19,7 +19,7 @@ export interface WritingPrint {
   headingStyles?: HeadingStyles
 }
 
-const GREY = 'color:#78716c;font:9pt Arial,Helvetica,sans-serif'
+const GREY = `color:#78716c;font:9pt ${PAPER_FONT},Arial,Helvetica,sans-serif`
 /** As a text of a style sheet, which it can neither end nor leave. */
 const quoted = (text: string) => `"${text.replace(/["\\<>\n\r\f]/g, (sign) => `\\${sign.charCodeAt(0).toString(16)} `)}"`
 

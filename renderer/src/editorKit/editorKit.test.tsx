@@ -17,6 +17,7 @@ import {
   BarSelect,
   BarToggle,
   buildContextRow,
+  EmbeddingDocument,
   FloatingPanel,
   foldRibbonTabs,
   groupRailItems,
@@ -253,6 +254,9 @@ test('the keys belong to a list or palette that the mouse has opened, and the wo
   expect([run.mock.calls, inWork.mock.calls, document.activeElement]).toEqual([[['Quote']], [], work])
   press('ArrowDown')
   expect(inWork).toHaveBeenCalledOnce()
+  open('Fill')
+  press('a', 'Enter')
+  expect(inWork.mock.calls.flat()).toEqual(['ArrowDown', 'a', 'Enter'])
 })
 
 test('a colour that is no plain hex colour starts the picker at black', () => {
@@ -421,10 +425,10 @@ test('an open panel closes by a press elsewhere unless it is pinned', () => {
   expect(onClose).toHaveBeenCalledOnce()
 })
 
-const panes = ['one', 'two'].map((id) => ({ id, title: id, icon: 'edit', render: () => <p>{`pane ${id}`}</p> }))
+const panes = ['one', 'two', 'history'].map((id) => ({ id, title: id, icon: 'edit', render: () => <p>{`pane ${id}`}</p> }))
 
-function Panes() {
-  const [active, setActive] = useState<string | null>('one')
+function Panes({ start = 'one' }: { start?: string | null }) {
+  const [active, setActive] = useState(start)
   return <SidePaneTabs panes={panes} activeId={active} onChange={setActive} testid="side" />
 }
 
@@ -435,6 +439,20 @@ test('a folded side pane comes back with the pane shown last', () => {
   expect(screen.queryByText('pane two')).toBeNull()
   act(() => screen.getByTestId('side-expand').click())
   expect(screen.getByText('pane two')).toBeTruthy()
+})
+
+test('the versions of a document stay open while a new editor begins with one of them', () => {
+  const editorOf = (id: string, turn: number) => (
+    <EmbeddingDocument value={[id]}>
+      <Panes key={`${id} ${turn}`} start={null} />
+    </EmbeddingDocument>
+  )
+  const { rerender } = render(editorOf('plan', 1))
+  fireEvent.click(screen.getByTestId('side-open-history'))
+  rerender(editorOf('plan', 2))
+  expect(screen.getByText('pane history')).toBeTruthy()
+  rerender(editorOf('other', 1))
+  expect(screen.queryByText('pane history')).toBeNull()
 })
 
 test('a row that is off says why', () => {

@@ -32,6 +32,7 @@ export interface DocFacts {
   canRedo: boolean
   hasSelection: boolean
   inTable: boolean
+  hasHeaderRow: boolean
   headerRepeats: boolean
   /** Several cells are chosen, or one that was merged. */
   canMerge: boolean
@@ -64,6 +65,13 @@ function listOf({ isIn }: Around): DocFacts['list'] {
   if (isIn('taskList')) return 'checklist'
   if (isIn('orderedList')) return 'numbers'
   return isIn('bulletList') ? 'bullets' : null
+}
+
+function hasHeaderRow({ selection: { $from } }: EditorState): boolean {
+  for (let depth = $from.depth; depth > 0; depth--)
+    if ($from.node(depth).type.name === 'table')
+      return $from.node(depth).firstChild?.children.every(({ type }) => type.name === 'tableHeader') === true
+  return false
 }
 
 const wordOf = (value: unknown): string | null => (value ? String(value) : null)
@@ -127,6 +135,7 @@ function read(editor: Editor): DocFacts {
     hasSelection: !selection.empty,
     inTable: isIn('table'),
     canMerge: isIn('table') && editor.can().mergeOrSplit(),
+    hasHeaderRow: hasHeaderRow(editor.state),
     headerRepeats: attributesOf('table').headerRepeat === true,
     inChange: changeAt(editor.state) !== null,
     cellColour: wordOf(attributesOf('tableCell').background ?? attributesOf('tableHeader').background),

@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
 import { selectVisibleWidgets } from './culling.ts'
 import { edgeIntensities } from './edgePan.ts'
+import { listenToPastes } from './intake/intake.ts'
 import { CANVAS_NAV_DEFAULTS, CANVAS_NAV_PREFS_KEY, glideDecay, readCanvasNavPrefs } from './navPrefs.ts'
 
 const rect = (id: string, x: number, y = 0, width = 100, height = 100) => ({ id, x, y, width, height })
@@ -27,4 +28,19 @@ test('stored preferences are clamped one by one, and broken ones fall back', () 
 
 test('the view moves faster the nearer the pointer is to the edge', () => {
   expect(edgeIntensities({ x: 980, y: 400 }, { width: 1000, height: 800 }, 80)).toEqual({ top: 0, right: 0.75, bottom: 0, left: 0 })
+})
+
+test('nothing is cut from a widget at rest, though the caret was last there', () => {
+  const stop = listenToPastes()
+  document.body.innerHTML = '<div data-widget-id="map"><p tabindex="-1">Glazing</p></div>'
+  const idea = document.querySelector('p') as HTMLElement
+  const heard: string[] = []
+  for (const type of ['cut', 'copy']) idea.addEventListener(type, () => heard.push(type))
+  const press = () => ['cut', 'copy'].forEach((type) => void idea.dispatchEvent(new Event(type, { bubbles: true })))
+  press()
+  expect(heard).toEqual([])
+  idea.focus()
+  press()
+  expect(heard).toEqual(['cut', 'copy'])
+  stop()
 })

@@ -312,3 +312,16 @@ test('a word whose first letter means nothing adds no widget with the next ones'
   type('s')
   await expect.poll(added).toEqual(['sticky'])
 })
+
+test('words marked in one widget do not keep the keys from another that is chosen', () => {
+  find('[data-widget-id]').insertAdjacentHTML('beforeend', '<p>Glazing</p>')
+  getSelection()?.selectAllChildren(find('p'))
+  const widgets = ['w', 'other'].map((id) => ({ id, kind: 'note', title: '', content: '' }) as Widget)
+  useWidgetStore.setState({ widgets })
+  const isTaken = (id: string) => {
+    useWidgetStore.setState({ activeWidgetId: id })
+    return !fireEvent.keyDown(document.body, { key: 'c', ctrlKey: true })
+  }
+  expect([isTaken('w'), isTaken('other')]).toEqual([false, true])
+  getSelection()?.removeAllRanges()
+})

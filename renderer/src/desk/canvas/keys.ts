@@ -96,6 +96,16 @@ function leave({ target }: KeyboardEvent) {
   letGo()
 }
 
+/** Words that are still marked in a widget do not count once another one is chosen. */
+function hasMarkedWords(): boolean {
+  const marked = getSelection()
+  if (marked?.isCollapsed !== false) return false
+  const { selectedIds, activeWidgetId } = useWidgetStore.getState()
+  const place = marked.anchorNode?.parentElement
+  const isLeft = activeWidgetId !== null && !place?.closest(`[data-widget-id="${CSS.escape(activeWidgetId)}"]`)
+  return !(isLeft && isInWidget(place ?? null)) && selectedIds.length < 2
+}
+
 const withModifier: Record<string, (event: KeyboardEvent) => unknown> = {
   '0': resetDeskView,
   '[': () => zoomBy(-1),
@@ -103,8 +113,8 @@ const withModifier: Record<string, (event: KeyboardEvent) => unknown> = {
   z: ({ shiftKey }) => (shiftKey ? useUndoStore.getState().redo() : useUndoStore.getState().undo()),
   y: () => useUndoStore.getState().redo(),
   a: () => useWidgetStore.getState().setSelection(selectableWidgets().map(({ id }) => id)),
-  c: () => (getSelection()?.isCollapsed === false ? false : runDeskCommand('copy')),
-  x: () => (getSelection()?.isCollapsed === false ? false : runDeskCommand('cut')),
+  c: () => (hasMarkedWords() ? false : runDeskCommand('copy')),
+  x: () => (hasMarkedWords() ? false : runDeskCommand('cut')),
   v: () => runDeskCommand('paste'),
   d: () => runDeskCommand('duplicate'),
   g: ({ shiftKey }) => runDeskCommand(shiftKey ? 'ungroup' : 'group'),

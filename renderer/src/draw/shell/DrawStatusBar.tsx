@@ -5,7 +5,6 @@ import { AnchoredPopover, BarGroup } from '../../editorKit/index.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
-import { moveFocus } from '../../lib/kit/moveFocus.ts'
 import { ZOOM_PRESETS } from '../commands/view.commands.ts'
 import type { DrawEditor } from '../core/editor.ts'
 import { commandById } from '../core/registry.ts'
@@ -93,8 +92,7 @@ export function DrawZoomMenu({ editor }: { editor: DrawEditor }) {
 function ZoomRows({ editor, onChoose, zoom }: { editor: DrawEditor; zoom: number; onChoose: (id: string, argument?: unknown) => void }) {
   useDraw(editor, (state) => state)
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the rows inside
-    <div className={styles.rows} onKeyDown={(event) => void moveFocus(event, 'button')}>
+    <div className={styles.rows}>
       {ZOOM_COMMANDS.map((id) => {
         if (id === 'sep') return <hr key={id} />
         const command = commandById(id)

@@ -1,6 +1,7 @@
 // A panel below a control of a bar. It keeps its keys to itself, so that typing in it never reaches the editor's shortcuts.
 import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
+import { isLetter } from '../../lib/earlyKeys.ts'
 import { leaveField } from '../../lib/kit/leaveField.ts'
 import { moveFocus } from '../../lib/kit/moveFocus.ts'
 import { toStyleLength } from '../../lib/kit/place.ts'
@@ -58,6 +59,7 @@ export function AnchoredPopover({ anchor, onClose, role = 'dialog', label, testi
   }, [anchor])
 
   useEffect(() => {
+    const before = document.activeElement
     const onPress = (event: PointerEvent) => {
       const target = event.target as Element
       if (panel.current?.contains(target) || anchor?.contains(target)) return
@@ -77,14 +79,22 @@ export function AnchoredPopover({ anchor, onClose, role = 'dialog', label, testi
         return
       }
       if (panel.current?.contains(event.target as Node)) return
-      if (OWN_KEYS.has(event.key) && !event.ctrlKey && !event.metaKey && !event.altKey && !event.isComposing) {
-        const isOnAnchor = document.activeElement === anchor
+      const isOnAnchor = document.activeElement === anchor
+      // By a key one may have gone elsewhere meanwhile, as to a search.
+      const isHere = isOnAnchor || document.activeElement === before
+      const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey && !event.isComposing
+      if (event.key === 'Escape') close.current()
+      else if (!isHere || !isPlain) return
+      else if (OWN_KEYS.has(event.key)) {
         const row = panel.current && (panel.current.querySelector<HTMLElement>(CHOSEN) ?? tabStops(panel.current)[0])
         if (!row || (isOnAnchor && event.key === 'Enter')) return
         if (!isOnAnchor && document.activeElement instanceof HTMLElement) work.current = document.activeElement
         row.focus({ preventScroll: true })
-      } else if (event.key === 'Escape') close.current()
-      else return
+      } else {
+        // Whoever writes on in the work needs its other keys there, too.
+        if (!isOnAnchor && isLetter(event)) close.current()
+        return
+      }
       event.preventDefault()
       event.stopPropagation()
     }

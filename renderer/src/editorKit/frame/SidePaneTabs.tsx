@@ -4,6 +4,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { moveFocus } from '../../lib/kit/moveFocus.ts'
+import { useDocumentAround } from '../embeds/WorkWidgetEmbed.tsx'
 import styles from './SidePane.module.css'
 import { SIDE_PANE_ID, useShell } from './shell.ts'
 import type { SidePane } from './types.ts'
@@ -17,6 +18,9 @@ export interface SidePaneTabsProps {
   testid: string
   collapseTestid?: string
 }
+
+/** The document whose versions are open: going back to one begins a new editor, and the list must not vanish with the old one. */
+let versionsOf: string | null = null
 
 export function SidePaneTabs({ panes, activeId, onChange, width = 300, testid, collapseTestid }: SidePaneTabsProps) {
   const { pillCorner, sheetPanels, raise } = useShell()
@@ -32,6 +36,15 @@ export function SidePaneTabs({ panes, activeId, onChange, width = 300, testid, c
     // In a narrow pane its tab may lie outside.
     pane.current?.querySelector('[role=tab][aria-selected=true]')?.scrollIntoView?.({ block: 'nearest', inline: 'nearest' })
   }, [shownId, raise])
+
+  const documentId = useDocumentAround()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only as an editor begins
+  useLayoutEffect(() => {
+    if (!active && documentId && documentId === versionsOf && panes.some(({ id }) => id === 'history')) onChange('history')
+  }, [])
+  useEffect(() => {
+    versionsOf = shownId === 'history' ? documentId : null
+  }, [shownId, documentId])
 
   const open = shownId !== undefined
   const wasOpen = useRef(open)

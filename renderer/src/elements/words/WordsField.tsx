@@ -113,7 +113,7 @@ class Typing implements OpenWords {
   #firstSelection({ typed, pressed }: Opening): TextSelection {
     const { doc } = this.#view.state
     const { element } = this.#props.current
-    if (isHint(elementText(element)) || (typed && this.#host.hasTemplateWords(element))) return wholeOf(doc)
+    if (isHint(elementText(element)) || (typed !== undefined && this.#host.hasTemplateWords(element))) return wholeOf(doc)
     if (typed !== undefined) return TextSelection.create(doc, TextSelection.atEnd(doc).from)
     const place = pressed && this.#view.posAtCoords({ left: pressed.x, top: pressed.y })
     if (!place) return wholeOf(doc)

@@ -78,11 +78,11 @@ test('tabs have names that formulas can use, and keep what points at them', () =
   addTab(session)
   type(session, 0, 0, '=Data!A1')
   renameTab(session, 0, "It's new")
-  expect([session.sheet.rows[0]?.[0], session.cellText(0, 0)]).toEqual(["='Its new'!A1", '7'])
-  renameTab(session, 1, 'ITS NEW')
-  expect(session.sheet.name).toBe('ITS NEW 2')
+  expect([session.sheet.rows[0]?.[0], session.cellText(0, 0)]).toEqual(["='It’s new'!A1", '7'])
+  renameTab(session, 1, "IT'S NEW")
+  expect(session.sheet.name).toBe('IT’S NEW 2')
   deleteTab(session, 0)
-  expect([session.state.body.sheets.length, session.tab, session.sheet.name]).toEqual([1, 0, 'ITS NEW 2'])
+  expect([session.state.body.sheets.length, session.tab, session.sheet.name]).toEqual([1, 0, 'IT’S NEW 2'])
 })
 
 test('a newer version from elsewhere takes the place of the open one without ending what is typed', () => {

@@ -8,9 +8,9 @@ const corner = { r: 0, c: 0 }
 const fresh = { anchor: corner, active: corner, reveal: corner, edit: null, point: null }
 const LONGEST_NAME = 100
 
-/** Unique without regard to case, and without apostrophes, which no formula could write. */
+/** Unique without regard to case, and with the apostrophes of print: the straight ones end a name in formulas. */
 export function freeTabName(body: SheetBody, wanted: string, except = -1): string {
-  const name = wanted.replaceAll("'", '').trim().slice(0, LONGEST_NAME) || 'Sheet'
+  const name = wanted.replaceAll("'", '’').trim().slice(0, LONGEST_NAME) || 'Sheet'
   const taken = new Set(body.sheets.filter((_, index) => index !== except).map((sheet) => sheet.name.toLowerCase()))
   let free = name
   for (let count = 2; taken.has(free.toLowerCase()); count++) free = `${name} ${count}`

@@ -187,7 +187,12 @@ export const GridPane = memo(function GridPane({ rows, columns, r0, r1, c0, c1, 
         if (!width || !height) return null
         const place = { left: columns.start(merge.c1) - left, top: rows.start(merge.r1) - top, width, height }
         const look = painter.look(merge.r1, merge.c1)
-        return <div key={`${merge.r1} ${merge.c1}`}>{drawCell({ r: merge.r1, c: merge.c1, look, place, width, height, merged: true })}</div>
+        const row = { role: 'row', 'aria-rowindex': merge.r1 + 1 }
+        return (
+          <div key={`${merge.r1} ${merge.c1}`} {...row}>
+            {drawCell({ r: merge.r1, c: merge.c1, look, place, width, height, merged: true })}
+          </div>
+        )
       })}
     </>
   )

@@ -9,8 +9,15 @@ export interface ListedRule {
   swatch?: string | undefined
 }
 
+interface RuleListProps {
+  rules: readonly ListedRule[]
+  /** What each of them is called. */
+  noun?: string
+  onRemove?: ((id: string) => void) | undefined
+}
+
 /** The rules that are there, each with a way to remove it. */
-export function RuleList({ rules, onRemove }: { rules: readonly ListedRule[]; onRemove?: ((id: string) => void) | undefined }) {
+export function RuleList({ rules, noun = 'rule', onRemove }: RuleListProps) {
   if (!rules.length) return null
   return (
     <div className={styles.list}>
@@ -19,7 +26,7 @@ export function RuleList({ rules, onRemove }: { rules: readonly ListedRule[]; on
           {swatch && <i style={{ background: swatch }} />}
           <b>{range}</b>
           <span title={words}>{words}</span>
-          {onRemove && <IconButton icon="close" label="Remove rule" small onClick={() => onRemove(id)} />}
+          {onRemove && <IconButton icon="close" label={`Remove ${noun}`} small onClick={() => onRemove(id)} />}
         </div>
       ))}
     </div>

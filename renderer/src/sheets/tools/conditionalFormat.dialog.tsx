@@ -72,6 +72,10 @@ export function ConditionalFormatDialog({ range, rules, onAdd, onRemove, onClose
   const [barColor, setBarColor] = useState(HIGH_COLOUR)
   const [iconSet, setIconSet] = useState<NonNullable<ConditionalRule['iconSet']>>('arrows')
 
+  // Blank cells can be equal to nothing; no other comparison with it ever holds here, and in a workbook each number is less.
+  const needed = op === 'notEmpty' || op === 'eq' || op === 'ne' ? [] : op === 'between' ? [value, value2] : [value]
+  const isReady = style !== 'compare' || needed.every((text) => text.trim())
+
   const add = () => {
     const base = { id: `cf-${newId()}`, range }
     const rule: ConditionalRule = {
@@ -171,7 +175,7 @@ export function ConditionalFormatDialog({ range, rules, onAdd, onRemove, onClose
         {style === 'dataBar' && <div className={styles.row}>{colour('Bar colour', barColor, setBarColor)}</div>}
         {style === 'iconSet' && <Segmented label="Icons" value={iconSet} options={ICONS} onChange={setIconSet} />}
         <div className={styles.actions}>
-          <Button tone="primary" type="submit">
+          <Button tone="primary" disabled={!isReady} type="submit">
             Add rule
           </Button>
         </div>

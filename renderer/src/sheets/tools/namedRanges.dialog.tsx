@@ -62,6 +62,7 @@ function NamedRangesDialog({ onClose, props }: { onClose: () => void; props: Rea
         )}
         {!Object.keys(names ?? {}).length && <p className={styles.hint}>A name stands for its cells in every formula: =SUM(Prices).</p>}
         <RuleList
+          noun="name"
           rules={Object.entries(names ?? {}).map(([known, text]) => ({ id: known, range: known, words: text }))}
           onRemove={
             session.readOnly

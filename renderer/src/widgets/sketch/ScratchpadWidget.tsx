@@ -70,7 +70,11 @@ export default function ScratchpadWidget({ widget, inline }: WidgetBodyProps) {
     const { stroke } = running.current
     const point = pointOf(event)
     if (stroke) {
-      stroke.points.push(point)
+      const { clientWidth: width, clientHeight: height } = event.currentTarget
+      const isPast = ([x, y]: Point) => x >= width || y >= height
+      // Past the edge nobody sees the line, and the sheet would grow by it.
+      if (isPast(point) && stroke.points.slice(-1).some(isPast)) return
+      stroke.points.push([Math.min(point[0], width), Math.min(point[1], height), point[2]])
       drawRunning()
     } else if (event.buttons & 1) {
       const left = eraseAt(now.current, point[0], point[1])

@@ -28,23 +28,22 @@ export default function CalculatorWidget({ widget, inline }: WidgetBodyProps) {
   const result = text.trim() ? resultOf(text) : '0'
   /** What "=" has left, until it is changed. */
   const total = useRef<string | null>(null)
+  /** A sign goes on with a total; a figure behind it is the first of the next sum. */
+  const goOn = (next: string) => {
+    const behind = total.current !== null && next.startsWith(total.current) ? next.slice(total.current.length) : ''
+    total.current = null
+    return /^[\d.,(]/.test(behind) ? behind : next
+  }
   const press = (key: string) =>
     setText((before) => {
-      total.current = null
       if (key === 'C') return ''
       if (key === '⌫') return before.slice(0, -1)
-      if (key !== '=') return before + key
+      if (key !== '=') return goOn(before + key)
       const value = resultOf(before)
       if (value === 'err') return before
       total.current = value
       return value
     })
-  /** A sign goes on with a total; a figure typed behind it is the first of the next sum. */
-  const write = (next: string) => {
-    const behind = total.current !== null && next.startsWith(total.current) ? next.slice(total.current.length) : ''
-    total.current = null
-    setText(/^[\d.,(]/.test(behind) ? behind : next)
-  }
   const field = useRef<HTMLInputElement>(null)
   /** Whoever presses a figure may type the next one. */
   const keepTyping = (event: MouseEvent) => {
@@ -61,7 +60,7 @@ export default function CalculatorWidget({ widget, inline }: WidgetBodyProps) {
           placeholder="0"
           value={text}
           readOnly={!editable}
-          onChange={(event) => write(event.target.value)}
+          onChange={(event) => setText(goOn(event.target.value))}
           onKeyDown={(event) => {
             if (event.key !== 'Enter' && event.key !== '=') return
             event.preventDefault()

@@ -92,7 +92,7 @@ test('"=" is the key that works it out, typed or pasted', () => {
   expect(screen.getByRole('status').textContent).toBe('42')
 })
 
-test('a figure typed behind a total begins the next sum, and a sign goes on with it', () => {
+test('a figure behind a total begins the next sum, typed or pressed, and a sign goes on with it', () => {
   show(CalculatorWidget, 'calculator', '80+6.5')
   const field = screen.getByRole('textbox') as HTMLInputElement
   const typed = (text: string) => {
@@ -101,6 +101,8 @@ test('a figure typed behind a total begins the next sum, and a sign goes on with
     return field.value
   }
   expect([typed('40*2'), typed('+5')]).toEqual(['40*2', '80+5'])
+  for (const name of ['Equals', '7']) fireEvent.click(screen.getByRole('button', { name }))
+  expect(field.value).toBe('7')
 })
 
 test('who has pressed a key of the calculator types on in the sum', async () => {

@@ -10,6 +10,7 @@ import { Rule } from './FormatStrip.tsx'
 export function TableStrip() {
   const { editor } = useDocSession()
   const colour = useFact((facts) => facts.cellColour)
+  const hasHeader = useFact((facts) => facts.hasHeaderRow)
   const repeats = useFact((facts) => facts.headerRepeats)
   const canMerge = useFact((facts) => facts.canMerge)
   const button = (icon: string, label: string, run: (chain: ChainedCommands) => ChainedCommands, more = {}) => (
@@ -26,7 +27,12 @@ export function TableStrip() {
         disabled: !canMerge,
         disabledReason: 'Select several cells, or one that was merged.',
       })}
-      {button('toolbar', 'First row is a header', (chain) => chain.toggleHeaderRow())}
+      <BarToggle
+        icon="toolbar"
+        label="First row is a header"
+        pressed={hasHeader}
+        onChange={() => editor.chain().focus().toggleHeaderRow().run()}
+      />
       <BarToggle
         icon="repeat"
         label="Repeat the header on every page"

@@ -131,11 +131,12 @@ function onStrayPaste(event: ClipboardEvent) {
   if (event.defaultPrevented) event.stopPropagation()
 }
 
-/** Nor does it cut there. Only words that are marked can be copied from a widget at rest. */
+/** Nor does it copy or cut there, unless words are marked. */
 function onStrayCut(event: ClipboardEvent) {
   const frame = event.target instanceof Element ? event.target.closest('[data-widget-id]') : null
   if (!frame || frame.contains(document.activeElement)) return
-  if (event.type === 'cut' || getSelection()?.isCollapsed !== false) event.stopPropagation()
+  const isMarked = getSelection()?.isCollapsed === false && (event.type === 'copy' || isEditableTarget(event.target))
+  if (!isMarked) event.stopPropagation()
 }
 
 function onFiles(event: Event) {
