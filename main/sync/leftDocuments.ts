@@ -7,7 +7,8 @@ import { copyDocument, getDocument } from '../db/documents.ts'
 import { getMeta, setMeta } from '../db/session.ts'
 import { sql } from '../db/statements.ts'
 import { forgetBase } from './bases.ts'
-import { type Row, writeTimes } from './rows.ts'
+import { BY_OTHERS } from './movedRows.ts'
+import { type Row, readTimes, writeTimes } from './rows.ts'
 import type { Written } from './written.ts'
 
 /** By the id of a document: the desk, and the text that both had; empty where the others never got all of it. */
@@ -23,8 +24,11 @@ const markOf = (body: unknown) => createHash('sha256').update(String(body)).dige
 /** Before the desk goes. */
 export function noteLeftDocuments(root: string): void {
   const own = sql<[string], { id: string; body: string; isUnsent: number }>(
-    'SELECT id, body, needs_sync AS isUnsent FROM documents WHERE shared_root_id = ? AND from_others = 0 AND trashed_at IS NULL',
-  ).all(root)
+    'SELECT id, body, needs_sync AS isUnsent FROM documents WHERE shared_root_id = ? AND trashed_at IS NULL',
+  )
+    .all(root)
+    // One that the person has brought from another computer comes back from there.
+    .filter(({ id }) => !readTimes('document', id)[BY_OTHERS])
   if (!own.length) return
   const entries = own.map(({ id, body, isUnsent }) => [id, { root, text: isUnsent ? '' : markOf(body) }])
   setMeta(LEFT_ON, JSON.stringify({ ...readLeft(), ...Object.fromEntries(entries) }))
@@ -42,7 +46,8 @@ export function makeRoomForReturned({ id, values }: SyncItem, ours: Row, written
   const mark = markOf(ours.body)
   // All computers of this person give it the same name.
   const copy = `${id}-${mark.slice(0, 12)}`
-  if (mark !== left?.text && ours.body !== values.body && ours.trashed_at === null && !getDocument(copy)) {
+  // It may be in the trash only because another computer was here first.
+  if (mark !== left?.text && ours.body !== values.body && !getDocument(copy)) {
     copyDocument(id, PERSONAL_ORG_ID, new Map([[id, copy]]))
     const title = `${ours.title} (my changes)`
     sql('UPDATE documents SET title = ?, needs_sync = 1 WHERE id = ?').run(title, copy)

@@ -323,5 +323,11 @@ test('words marked in one widget do not keep the keys from another that is chose
     return !fireEvent.keyDown(document.body, { key: 'c', ctrlKey: true })
   }
   expect([isTaken('w'), isTaken('other')]).toEqual([false, true])
+  // Those of a panel beside the desk always do.
+  document.body.insertAdjacentHTML('beforeend', '<aside>Answer</aside>')
+  getSelection()?.selectAllChildren(find('aside'))
+  useWidgetStore.setState({ selectedIds: ['w', 'other'] })
+  expect(isTaken('other')).toBe(false)
+  find('aside').remove()
   getSelection()?.removeAllRanges()
 })

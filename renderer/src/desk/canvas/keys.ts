@@ -103,7 +103,7 @@ function hasMarkedWords(): boolean {
   const { selectedIds, activeWidgetId } = useWidgetStore.getState()
   const place = marked.anchorNode?.parentElement
   const isLeft = activeWidgetId !== null && !place?.closest(`[data-widget-id="${CSS.escape(activeWidgetId)}"]`)
-  return !(isLeft && isInWidget(place ?? null)) && selectedIds.length < 2
+  return !isInWidget(place ?? null) || (!isLeft && selectedIds.length < 2)
 }
 
 const withModifier: Record<string, (event: KeyboardEvent) => unknown> = {

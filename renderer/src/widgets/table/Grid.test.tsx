@@ -523,6 +523,26 @@ test('what could not be saved is offered again only until it is saved with the n
   await vi.waitFor(() => expect(offered()).toBeUndefined())
 })
 
+test('a view that somebody else chooses waits until the keyboard has left the table', async () => {
+  const words = { ...table, id: 'calm', schema: { columns: ['a', 'b'].map((id) => ({ id, type: 'text-short', label: id, config: {} })) } }
+  const rows = [{ id: 'calm row', tableId: 'calm', cells: {} }] as unknown as TableRow[]
+  answerCalls({ tables: { get: () => words as unknown as Table, listRows: () => rows, change: () => {} } })
+  const shown = (view: TableViewConfig['view']) => {
+    const widget = { id: 'w', taskId: '', kind: 'table', title: '', content: 'calm', layout: JSON.stringify({ view }) } as unknown as Widget
+    return <TableWidget widget={widget} />
+  }
+  const { rerender } = render(shown('grid'))
+  await userEvent.click(await screen.findByTestId('table-cell-0-0'))
+  await userEvent.keyboard('Dress')
+  rerender(shown('list'))
+  await userEvent.keyboard(' rehearsal{Tab}')
+  await act(() => new Promise((done) => setTimeout(done, 20)))
+  await userEvent.keyboard('with fog{Enter}')
+  expect([...document.querySelectorAll('[data-cell]')].map((cell) => cell.textContent)).toEqual(['Dress rehearsal', 'with fog'])
+  act(() => (document.activeElement as HTMLElement).blur())
+  await vi.waitFor(() => expect(document.querySelector('[data-cell]')).toBeNull())
+})
+
 /** A table on a desk that shows only some of its rows, or shows them in groups. */
 async function showNarrowed(names: readonly string[], config: TableViewConfig) {
   const id = `narrowed by ${Object.keys(config)}`

@@ -44,6 +44,7 @@ import { keepView } from './keepView.ts'
 import { startTable } from './newTable.ts'
 import styles from './table.module.css'
 import type { TableView, TableViewConfig, TableViewProps } from './types.ts'
+import { TYPED, useCalmView } from './useCalmView.ts'
 import { SECOND_PRESS_MS, useKeptRows } from './useKeptRows.ts'
 import { readViewConfig } from './viewConfig.ts'
 import { VIEWS, viewChoices } from './viewNames.ts'
@@ -118,8 +119,6 @@ function useFirstRows(tableId: string, isNeeded: boolean): readonly TableRow[] |
   }, [tableId, isNeeded])
   return isNeeded && first?.tableId === tableId ? first.rows : undefined
 }
-
-const TYPED = 'input:not([type=checkbox]), textarea'
 
 /**
  * The rows as they were when somebody began to write in one: it must not leave, by the filter or to another group, under their hands. Nor do
@@ -221,7 +220,8 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   const isInPane = useIsInPane()
   const tableId = widget.content.trim()
   const table = useTable(tableId, widget.id, widget.taskId, editable)
-  const config = useMemo(() => readViewConfig(widget.layout), [widget.layout])
+  const { layout, follow } = useCalmView(widget.id, widget.layout)
+  const config = useMemo(() => readViewConfig(layout), [layout])
   const view = config.view ?? 'grid'
   const isNarrowed = !!config.filter || !!config.group
   const isWhole = useTableStore((state) => !!state.rows[tableId])
@@ -236,12 +236,14 @@ export default function TableWidget({ widget, inline }: WidgetBodyProps) {
   const { kept, keep, keepAdded, isAdded, enter, choose, leave } = useKeptRows(tableId, config.filter)
   const area = {
     onFocus(event: FocusEvent) {
+      follow(event)
       note(event)
       enter(event.target.closest<HTMLElement>('[data-row]')?.dataset.row)
     },
     onBlur(event: FocusEvent) {
       // A menu gives the keyboard back, and what was chosen in it is done here.
       if (isBorrowed(event)) return
+      follow(event)
       note(event)
       leave(event.currentTarget)
     },

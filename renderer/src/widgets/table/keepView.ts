@@ -3,6 +3,12 @@ import { recentStep, recordUndo } from '../../lib/undo/undo.ts'
 import type { TableViewConfig } from './types.ts'
 import { readViewConfig } from './viewConfig.ts'
 
+/** What was chosen in this window last, by widget. */
+const chosen = new Map<string, string>()
+export const isChosenHere = (widgetId: string, layout: string | null): boolean => layout !== null && chosen.get(widgetId) === layout
+/** The same may be chosen again later, by somebody else. */
+export const forgetOlderChoice = (widgetId: string, layout: string | null) => void (isChosenHere(widgetId, layout) || chosen.delete(widgetId))
+
 const arrangementOf = ({ filter, group }: TableViewConfig) => JSON.stringify([filter, group?.columnId, group?.direction])
 
 /**
@@ -11,7 +17,11 @@ const arrangementOf = ({ filter, group }: TableViewConfig) => JSON.stringify([fi
  */
 export function keepView(widgetId: string, lastSeen: () => TableViewConfig, next: TableViewConfig): void {
   const before = lastSeen()
-  const put = (config: TableViewConfig) => useWidgetStore.getState().update(widgetId, { layout: JSON.stringify(config) }, { record: false })
+  const put = (config: TableViewConfig) => {
+    const layout = JSON.stringify(config)
+    chosen.set(widgetId, layout)
+    return useWidgetStore.getState().update(widgetId, { layout }, { record: false })
+  }
   void put(next)
   if (arrangementOf(before) === arrangementOf(next)) return
   const arrange =
