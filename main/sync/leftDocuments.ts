@@ -34,9 +34,12 @@ export function noteLeftDocuments(root: string): void {
   setMeta(LEFT_ON, JSON.stringify({ ...readLeft(), ...Object.fromEntries(entries) }))
 }
 
+/** It was there when this person had to leave. */
+export const wasOnDesk = (id: string, root: unknown): boolean => typeof root === 'string' && readLeft()[id]?.root === root
+
 /** Whether the desk's version may take the place of the one here. */
 export function isReturned({ id, itemType, rootId, deleted, values }: SyncItem, ours: Row): boolean {
-  if (itemType !== 'document' || deleted || !rootId || readLeft()[id]?.root !== rootId || ours.shared_root_id !== null) return false
+  if (itemType !== 'document' || deleted || !wasOnDesk(id, rootId) || ours.shared_root_id !== null) return false
   return ours.org_id === PERSONAL_ORG_ID && ours.created_at === values.created_at
 }
 

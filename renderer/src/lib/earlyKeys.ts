@@ -35,6 +35,10 @@ const WRITING: ReadonlySet<string> = new Set([...Object.keys(MOVES), 'Enter', 'T
 const pasted = new WeakMap<KeyboardEvent, DataTransfer>()
 export const isPaste = (event: KeyboardEvent) => pasted.has(event)
 
+/** When those were pressed that are only given to their field now. */
+const pressedAt = new WeakMap<Event, number>()
+export const isOlderThan = (given: Event, other: Event): boolean => (pressedAt.get(given) ?? Number.POSITIVE_INFINITY) < other.timeStamp
+
 export const isLetter = ({ key }: KeyboardEvent) => [...key].length === 1
 const isForCapital = ({ key }: KeyboardEvent) => key === 'Shift' || key === 'CapsLock'
 const isWordLetter = (event: KeyboardEvent) => isWriting(event) && isLetter(event) && event.key !== ' '
@@ -167,12 +171,12 @@ async function replay(keys: KeyboardEvent[]) {
   for (let event = keys.shift(); event; event = keys.shift()) {
     const field = document.activeElement ?? document.body
     const clipboardData = pasted.get(event)
+    const given = clipboardData
+      ? new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true, composed: true })
+      : new KeyboardEvent('keydown', event)
+    pressedAt.set(given, event.timeStamp)
     isReplaying = true
-    const isFree = field.dispatchEvent(
-      clipboardData
-        ? new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true, composed: true })
-        : new KeyboardEvent('keydown', event),
-    )
+    const isFree = field.dispatchEvent(given)
     isReplaying = false
     // The browser puts a letter into the field that has just been opened by it, as the next idea of a mind map is.
     const into = isLetter(event) ? document.activeElement : field

@@ -1,5 +1,6 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { giveKeys, keepEarlyKey, keepKeys } from './earlyKeys.ts'
 import { NameField } from './NameField.tsx'
 import { followPresses, isWritingOn } from './writingOn.ts'
 
@@ -31,6 +32,15 @@ test.each([
   find(selector).focus()
   act()
   expect(isWritingOn()).toBe(isWriting)
+})
+
+test('a letter that reaches its field late is no writing on after what was pressed since', async () => {
+  const own = keepKeys()
+  keepEarlyKey(new KeyboardEvent('keydown', { key: 'a' }))
+  await new Promise((done) => setTimeout(done, 5))
+  fireEvent.pointerDown(find('a'))
+  await giveKeys(own, () => find('#old').focus())
+  expect(isWritingOn()).toBe(false)
 })
 
 test('a name that is asked for late leaves the keyboard to whoever went on writing', async () => {

@@ -1,5 +1,5 @@
 // Whether somebody is writing at this moment: what comes late, such as a new thing that waits for its name, must not take their keyboard.
-import { isFieldBegun } from './earlyKeys.ts'
+import { isFieldBegun, isOlderThan } from './earlyKeys.ts'
 import { hasWords } from './widgetFrame/bodyHelpers.ts'
 
 /** What goes on with a text. Enter and the keys of commands may be what the late thing was asked for with. */
@@ -13,7 +13,9 @@ let latest: MouseEvent | KeyboardEvent | null = null
 
 export function followPresses(): () => void {
   const note = (event: MouseEvent | KeyboardEvent) => {
-    if (!('key' in event && MODIFIERS.has(event.key))) latest = event
+    if ('key' in event && MODIFIERS.has(event.key)) return
+    // A letter that reaches its field late is no writing on after what was pressed since.
+    if (!latest || !isOlderThan(event, latest)) latest = event
   }
   addEventListener('pointerdown', note, true)
   addEventListener('keydown', note, true)

@@ -5,6 +5,7 @@ export const loadNarrowMessages = () => import('./NarrowMessages.tsx')
 export { MessageComposer } from './composer/MessageComposer.tsx'
 export { ConversationMark } from './list/ConversationList.tsx'
 export { conversationTitle, memberName, memberOf, otherMember, previewOf } from './names.ts'
+export { isDeskChat } from './room/deskChat.ts'
 export { useMessagingStore } from './store/messagingStore.ts'
 export { uploadChatAttachment } from './store/requests.ts'
 export { showConversation } from './store/seen.ts'

@@ -13,6 +13,7 @@ import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { openWhenReady } from '../../lib/view/openWhenReady.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
+import { deskChatId } from './deskChat.ts'
 
 const FALLBACK_SIZE = { width: 320, height: 300 }
 const contentOf = (conversationId: string, channelName: string) => JSON.stringify({ conversationId, channelName })
@@ -29,10 +30,9 @@ export async function pinConversationToDesk({ id, title }: Pick<TeamConversation
   }
 }
 
-const AT_ONCE_MS = 10 * 60_000
 /** Two people who open the chat at the same moment make one widget of it. One that was deleted is none, and a later one is another. */
 async function idOfDeskChat(conversationId: string): Promise<string | undefined> {
-  const id = `chat-${conversationId}-${Math.floor(Date.now() / AT_ONCE_MS)}`
+  const id = deskChatId(conversationId)
   return (await api.widgets.get(id)) ? undefined : id
 }
 

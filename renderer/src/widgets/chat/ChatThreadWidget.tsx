@@ -1,5 +1,6 @@
 // A team conversation on a desk: its messages as they come, and a place to answer.
 import { useEffect, useRef } from 'react'
+import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import { isObject, parseJson } from '../../../../shared/records/common.ts'
 import type { TeamConversation, TeamMessage } from '../../../../shared/service/messages.ts'
 import { formatTime } from '../../lib/dates.ts'
@@ -7,13 +8,14 @@ import { typeIntoNext } from '../../lib/earlyKeys.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
 import { focusPrimaryInput } from '../../lib/primaryInput.ts'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import { givenTitle } from '../../lib/widgetKinds.ts'
-import { MessageComposer, memberName, memberOf, showConversation, useMessagingStore } from '../../messages/index.ts'
+import { isDeskChat, MessageComposer, memberName, memberOf, showConversation, useMessagingStore } from '../../messages/index.ts'
 import styles from './chat.module.css'
 
 const COMPACT_BELOW = 380
@@ -28,15 +30,18 @@ export function readChatThread(content: string): { conversationId: string; chann
   return { conversationId, channelName: typeof channelName === 'string' && channelName ? channelName : 'Conversation' }
 }
 
+/** Words may come with a file, which one finds in the conversation. */
+const wordsOf = (text: string, attachment: unknown) => (text && !attachment ? text : `${text}\n[attachment]`.trim())
+
 function Line({ message, conversation }: { message: TeamMessage; conversation: TeamConversation | undefined }) {
-  const { body, deletedAt, fromAccount, createdAt } = message
+  const { body, attachment, deletedAt, fromAccount, createdAt } = message
   const sender = memberOf(conversation, fromAccount)
   return (
     <li>
       <p>
         <b>{sender ? memberName(sender, sender.handle || 'Member') : 'Someone'}</b> · {formatTime(createdAt)}
       </p>
-      {deletedAt ? <em>message deleted</em> : body || '[attachment]'}
+      {deletedAt ? <em>message deleted</em> : wordsOf(body, attachment)}
     </li>
   )
 }
@@ -89,9 +94,9 @@ function Thread({ conversationId, name }: { conversationId: string; name: string
         {messages.slice(-MOST_SHOWN).map((message) => (
           <Line key={message.id} message={message} conversation={conversation} />
         ))}
-        {outgoing.map(({ id, text, state }) => (
+        {outgoing.map(({ id, text, attachment, state }) => (
           <li key={id} className={styles.quiet}>
-            {text || '[attachment]'}
+            {wordsOf(text, attachment)}
             {state === 'failed' && (
               <button type="button" onClick={() => sendAgain(id)}>
                 Not sent. Try again
@@ -138,6 +143,13 @@ export default function ChatThreadWidget({ widget, inline }: WidgetBodyProps) {
     if (token && isEmpty) void useMessagingStore.getState().refreshConversations()
   }, [token, isEmpty])
   const isOfOthers = useIsOfOthers(thread?.conversationId)
+  // In an organisation a desk is everybody's: whoever is there reads what is written to the people of the desk.
+  const isLetIn = useOrgStore(({ activeOrgId }) => !isPersonalOrg(activeOrgId)) && !!thread && isDeskChat(widget.id, thread.conversationId)
+  const { taskId } = widget
+  const channelName = thread?.channelName ?? ''
+  useEffect(() => {
+    if (isOfOthers && isLetIn) void useMessagingStore.getState().resolveObjectChannel('desk', taskId, channelName)
+  }, [isOfOthers, isLetIn, taskId, channelName])
   // Two who talk with each other each call it by the other's name.
   const name =
     useMessagingStore((state) => state.conversations.find(({ id }) => id === thread?.conversationId)?.title) ?? thread?.channelName

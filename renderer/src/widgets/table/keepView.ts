@@ -7,7 +7,8 @@ import { readViewConfig } from './viewConfig.ts'
 const chosen = new Map<string, string>()
 export const isChosenHere = (widgetId: string, layout: string | null): boolean => layout !== null && chosen.get(widgetId) === layout
 /** The same may be chosen again later, by somebody else. */
-export const forgetOlderChoice = (widgetId: string, layout: string | null) => void (isChosenHere(widgetId, layout) || chosen.delete(widgetId))
+export const forgetOlderChoice = (widgetId: string, layout: string | null) =>
+  void (isChosenHere(widgetId, layout) || chosen.delete(widgetId))
 
 const arrangementOf = ({ filter, group }: TableViewConfig) => JSON.stringify([filter, group?.columnId, group?.direction])
 

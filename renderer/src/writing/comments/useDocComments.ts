@@ -9,6 +9,7 @@ import { addComments } from '../../lib/documents/officeFiles.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { askUntilUsed, NEW_COMMENT, tell } from '../../lib/prompt/prompts.ts'
 import { hearCaret } from '../../lib/richText/heardCaret.ts'
+import { canOthersChange } from '../../lib/services/othersOnDesk.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { commentRanges, hasLostWords } from '../extensions/commentDecorations.ts'
@@ -24,8 +25,8 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
   const [comments, setComments] = useState<readonly DocComment[]>([])
   const account = useAccountStore((state) => state.account)
   const author = account?.name || account?.email.split('@')[0] || 'You'
-  // The others on a shared desk have the document, but not what is noted beside it.
-  const isAmongOthers = useNodeStore(({ nodes, activeTaskId }) => nodes.some(({ id, sharedRootId }) => id === activeTaskId && sharedRootId))
+  // The others on a shared desk or in an organisation have the document, but not what is noted beside it.
+  const isAmongOthers = useNodeStore(({ activeTaskId }) => canOthersChange(activeTaskId ?? ''))
 
   useEffect(() => {
     let isCurrent = true
