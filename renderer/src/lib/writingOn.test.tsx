@@ -35,6 +35,7 @@ test.each([
 })
 
 test('a letter that reaches its field late is no writing on after what was pressed since', async () => {
+  document.execCommand = () => true
   const own = keepKeys()
   keepEarlyKey(new KeyboardEvent('keydown', { key: 'a' }))
   await new Promise((done) => setTimeout(done, 5))
