@@ -56,3 +56,14 @@ test.each([
   const read = parseBookingText(text, [], true, THURSDAY)
   expect([read.cleaned.trim(), read.durationMin, read.start?.day, read.start?.minute]).toEqual([cleaned, durationMin, day, minute])
 })
+
+test.each([
+  ['Yoga every Monday at 9', true],
+  ['Yoga on Mondays at 9', true],
+  ['Yoga every other Monday at 9', false],
+  ['Choir fortnightly on Mondays at 9', false],
+  ['Choir Mondays at 9, monthly', false],
+  ['First Mondays at 9: committee', false],
+])('"%s": each week %s', (text, isWeekly) => {
+  expect(parseBookingText(text, [], true, THURSDAY).isWeekly).toBe(isWeekly)
+})

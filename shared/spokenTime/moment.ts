@@ -80,6 +80,11 @@ const LAST = `(?:(?<!\\d|\\b(?:pay|owes?|transfer)\\s.*)(?:[01]?\\d|2[0-3])\\.(?
 const HERE = '(?<![\\p{L}\\p{M}\\p{N}_]|\\b(?:dr|mrs?|ms|prof)\\.?\\s+)'
 
 const IS_REPEATED = new RegExp(`^${EVERY}`, 'iu')
+/** "Fortnightly on Mondays", "first Mondays": repeated, but not each week. */
+const IS_RARER = new RegExp(
+  `\\b(?:fortnightly|bi-?weekly|monthly|quarterly)\\b|\\b(?:alternate|first|second|third|fourth|last)\\s+${EVERY}`,
+  'iu',
+)
 const IS_FOLLOWED = new RegExp(`^${NEXT}`, 'iu')
 const IS_WEEKDAY = new RegExp(`^(?:(?:on|this|next|coming)\\s+)*${WEEKDAY}$`, 'i')
 const IS_OF_MONTH = /^(?:on\s+)?the\s+\d+\p{L}+$/iu
@@ -235,7 +240,7 @@ export function readMoment(text: string, now: number): Moment | null {
     bound: limit ? (/after|since|past/.test(limit) ? 'after' : 'until') : null,
     words: other && !isRepeated ? [own, other] : [own],
     dayWords: isRepeated ? null : (dayWords ?? other ?? null),
-    isWeekly: isRepeated && !/^\p{L}+\s+(?:other|second)\b/iu.test(dayText),
+    isWeekly: isRepeated && !/^\p{L}+\s+(?:other|second)\b/iu.test(dayText) && !IS_RARER.test(text),
   }
 }
 

@@ -259,6 +259,20 @@ test('the keys belong to a list or palette that the mouse has opened, and the wo
   expect(inWork.mock.calls.flat()).toEqual(['ArrowDown', 'a', 'Enter'])
 })
 
+test('whoever takes back a letter of a text while a palette is open writes on there', () => {
+  render(
+    <>
+      <textarea defaultValue="Wordss" />
+      <BarColorSwatch label="Fill" value="#00ff00" palette={['#ff0000', '#00ff00']} onChange={() => {}} />
+    </>,
+  )
+  const text = screen.getByRole('textbox')
+  text.focus()
+  fireEvent.click(screen.getByRole('button', { name: 'Fill' }), { detail: 1 })
+  expect(fireEvent.keyDown(text, { key: 'Backspace' })).toBe(true)
+  expect([document.activeElement, screen.queryByRole('dialog')]).toEqual([text, null])
+})
+
 test('a colour that is no plain hex colour starts the picker at black', () => {
   const onChange = vi.fn()
   render(<BarColorSwatch label="Text colour" value="rgb(1,2,3)" palette={['#ff0000']} allowNone onChange={onChange} />)

@@ -39,8 +39,10 @@ test('a letter that reaches its field late is no writing on after what was press
   const own = keepKeys()
   keepEarlyKey(new KeyboardEvent('keydown', { key: 'a' }))
   await new Promise((done) => setTimeout(done, 5))
-  fireEvent.pointerDown(find('a'))
-  await giveKeys(own, () => find('#old').focus())
+  await giveKeys(own, () => {
+    fireEvent.pointerDown(find('a'))
+    find('#old').focus()
+  })
   expect(isWritingOn()).toBe(false)
 })
 

@@ -22,25 +22,29 @@ export function tellWrittenApart(apart: readonly WrittenApart[]): void {
   const told = apart.filter(({ type, id, isKept, isOwnCopy }) => !isKept && !isOwnCopy && (type === 'widget' || !liveTwinOf(id)))
   const kept = apart.find(({ isKept }) => isKept)
   if (kept) void api.widgets.get(kept.id).then((widget) => widget && tellKept(widget))
-  const copy = apart.find(({ isOwnCopy }) => isOwnCopy)
-  if (copy) tellOwnCopy(copy)
+  tellOwnCopies(apart.filter(({ isOwnCopy }) => isOwnCopy))
   const [first] = told
   if (!first) return
-  const more = told.length > 1 ? ` and ${told.length - 1} more` : ''
   const where = first.hasBoth ? 'Both versions stand in it.' : 'The later version stands, the other is in its history.'
   showNotice({
-    text: `“${first.title.trim() || 'Untitled'}”${more} was written in at two places at once. ${where}`,
+    text: `“${first.title.trim() || 'Untitled'}”${moreThanOne(told)} was written in at two places at once. ${where}`,
     icon: 'call_merge',
     action: { label: first.hasBoth && first.type === 'widget' ? 'Show' : 'History', run: () => look(first) },
   })
 }
 
-const tellOwnCopy = ({ id, title }: WrittenApart): void =>
+const moreThanOne = ({ length }: readonly WrittenApart[]) => (length > 1 ? ` and ${length - 1} more` : '')
+
+function tellOwnCopies(copies: readonly WrittenApart[]): void {
+  const [first] = copies
+  if (!first) return
+  const whose = copies.length > 1 ? 'documents of your own' : 'a document of your own'
   showNotice({
-    text: `The others’ version is back. What you had written meanwhile is in “${title}”, a document of your own.`,
+    text: `The others’ version is back. What you had written meanwhile is in “${first.title}”${moreThanOne(copies)}, ${whose}.`,
     icon: 'description',
-    action: { label: 'Open it', run: () => useViewStore.getState().goDocument(id) },
+    action: { label: 'Open it', run: () => useViewStore.getState().goDocument(first.id) },
   })
+}
 
 const tellFile = (id: string, text: string): void =>
   showNotice({ text, icon: 'call_merge', action: { label: 'Show', run: () => useViewStore.getState().goFiles({ entryId: id }) } })

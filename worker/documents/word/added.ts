@@ -78,9 +78,17 @@ function addedRows(nodes: readonly Node[]): Element[] {
 /** Of markup: paragraphs and rows whose end is to be marked as new, with who suggests it. */
 export function newEndsOf(nodes: readonly Node[]): ReadonlyMap<Element, Change> {
   const ends = new Map<Element, Change>()
-  const add = (node: Element, by: Element) =>
-    ends.set(node, firstAddition(by) ?? { kind: 'ins', author: 'Unknown', date: new Date(0).toISOString() })
   const blocks = blocksIn(nodes)
+  // One without words, as below a picture, came with what was added around it.
+  let latest = blocks.map(({ node }) => firstAddition(node)).find(Boolean) ?? {
+    kind: 'ins',
+    author: 'Unknown',
+    date: new Date().toISOString(),
+  }
+  const add = (node: Element, by: Element) => {
+    latest = firstAddition(by) ?? latest
+    ends.set(node, latest)
+  }
   for (const [index, block] of blocks.entries()) {
     if (!isAdded(block)) continue
     const before = blocks[index - 1]

@@ -7,6 +7,7 @@ import { moveFocus } from '../../lib/kit/moveFocus.ts'
 import { toStyleLength } from '../../lib/kit/place.ts'
 import { tabStops } from '../../lib/kit/tabStops.ts'
 import { layers } from '../../lib/view/overlay.ts'
+import { hasWords } from '../../lib/widgetFrame/bodyHelpers.ts'
 import styles from './AnchoredPopover.module.css'
 import { undoBesideWork } from './menuKeys.ts'
 
@@ -24,6 +25,9 @@ const MARGIN = 4
 /** In the work they would move, write or delete something behind what is open. */
 const OWN_KEYS: ReadonlySet<string> = new Set('ArrowDown ArrowUp ArrowLeft ArrowRight Home End Enter Delete Backspace'.split(' '))
 const CHOSEN = '[aria-checked=true], [aria-pressed=true]'
+/** In a text the same keys take back a letter. The field of a grid is empty until one writes in it. */
+const isCorrecting = ({ key, target }: globalThis.KeyboardEvent) =>
+  (key === 'Backspace' || key === 'Delete') && hasWords(target) && !!((target as HTMLInputElement).value ?? (target as Element).textContent)
 
 export function AnchoredPopover({ anchor, onClose, role = 'dialog', label, testid, minWidth = 176, children }: AnchoredPopoverProps) {
   const panel = useRef<HTMLDivElement>(null)
@@ -85,14 +89,14 @@ export function AnchoredPopover({ anchor, onClose, role = 'dialog', label, testi
       const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey && !event.isComposing
       if (event.key === 'Escape') close.current()
       else if (!isHere || !isPlain) return
-      else if (OWN_KEYS.has(event.key)) {
+      else if (OWN_KEYS.has(event.key) && !isCorrecting(event)) {
         const row = panel.current && (panel.current.querySelector<HTMLElement>(CHOSEN) ?? tabStops(panel.current)[0])
         if (!row || (isOnAnchor && event.key === 'Enter')) return
         if (!isOnAnchor && document.activeElement instanceof HTMLElement) work.current = document.activeElement
         row.focus({ preventScroll: true })
       } else {
         // Whoever writes on in the work needs its other keys there, too.
-        if (!isOnAnchor && isLetter(event)) close.current()
+        if (!isOnAnchor && (isLetter(event) || isCorrecting(event))) close.current()
         return
       }
       event.preventDefault()

@@ -542,6 +542,11 @@ test('a view that somebody else chooses waits until the keyboard has left the ta
   expect(cells.slice(0, 2)).toEqual(['Dress rehearsal', 'with fog'])
   act(() => (document.activeElement as HTMLElement).blur())
   await vi.waitFor(() => expect(document.querySelector('[data-cell]')).toBeNull())
+  // With its row a field goes unheard.
+  await userEvent.type((await screen.findAllByRole('textbox'))[0] as HTMLElement, '!')
+  rerender(shown('grid'))
+  await userEvent.click(screen.getAllByRole('button', { name: 'Delete row' })[0] as HTMLElement)
+  await vi.waitFor(() => expect(document.querySelector('[data-cell]')).toBeTruthy())
 })
 
 /** A table on a desk that shows only some of its rows, or shows them in groups. */

@@ -1,5 +1,6 @@
-import { type MouseEvent, useRef } from 'react'
+import { type MouseEvent, type SyntheticEvent, useRef } from 'react'
 import { regionOf } from '../../../../shared/sheets/region.ts'
+import { isLetter } from '../../lib/earlyKeys.ts'
 import { join } from '../../lib/kit/join.ts'
 import { focusWithoutScroll } from '../../lib/primaryInput.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
@@ -29,8 +30,8 @@ export default function CalculatorWidget({ widget, inline }: WidgetBodyProps) {
   /** What "=" has left, until it is changed. */
   const total = useRef<string | null>(null)
   /** A sign goes on with a total; a figure behind it is the first of the next sum. */
-  const goOn = (next: string) => {
-    const behind = total.current !== null && next.startsWith(total.current) ? next.slice(total.current.length) : ''
+  const goOn = (before: string, next: string) => {
+    const behind = before === total.current && next.startsWith(before) ? next.slice(before.length) : ''
     total.current = null
     return /^[\d.,(]/.test(behind) ? behind : next
   }
@@ -38,12 +39,16 @@ export default function CalculatorWidget({ widget, inline }: WidgetBodyProps) {
     setText((before) => {
       if (key === 'C') return ''
       if (key === '⌫') return before.slice(0, -1)
-      if (key !== '=') return goOn(before + key)
+      if (key !== '=') return goOn(before, before + key)
       const value = resultOf(before)
       if (value === 'err') return before
       total.current = value
       return value
     })
+  /** What is written in a total, or over it where it is marked, does not stand behind it. */
+  const leaveTotal = ({ currentTarget: { selectionStart, value } }: SyntheticEvent<HTMLInputElement>) => {
+    if (selectionStart !== value.length) total.current = null
+  }
   const field = useRef<HTMLInputElement>(null)
   /** Whoever presses a figure may type the next one. */
   const keepTyping = (event: MouseEvent) => {
@@ -60,8 +65,10 @@ export default function CalculatorWidget({ widget, inline }: WidgetBodyProps) {
           placeholder="0"
           value={text}
           readOnly={!editable}
-          onChange={(event) => setText(goOn(event.target.value))}
+          onChange={(event) => setText(goOn(text, event.target.value))}
+          onPaste={leaveTotal}
           onKeyDown={(event) => {
+            if (isLetter(event.nativeEvent) && !event.ctrlKey && !event.metaKey) leaveTotal(event)
             if (event.key !== 'Enter' && event.key !== '=') return
             event.preventDefault()
             press('=')

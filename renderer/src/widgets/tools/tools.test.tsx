@@ -103,6 +103,15 @@ test('a figure behind a total begins the next sum, typed or pressed, and a sign 
   expect([typed('40*2'), typed('+5')]).toEqual(['40*2', '80+5'])
   for (const name of ['Equals', '7']) fireEvent.click(screen.getByRole('button', { name }))
   expect(field.value).toBe('7')
+  // Pasted over a total, or after it was cleared, it is the whole number.
+  for (const leave of [() => field.select(), () => fireEvent.click(screen.getByRole('button', { name: 'Clear' }))]) {
+    fireEvent.keyDown(field, { key: 'Enter' })
+    leave()
+    fireEvent.paste(field)
+    fireEvent.change(field, { target: { value: '7250' } })
+    expect(field.value).toBe('7250')
+    fireEvent.change(field, { target: { value: '7' } })
+  }
 })
 
 test('who has pressed a key of the calculator types on in the sum', async () => {

@@ -25,6 +25,8 @@ export function monthGrid(first: Date): Date[] {
 export default function CalendarView({ schema, rows, config, setViewConfig, addRow, addColumns, commitCell, readCell }: TableViewProps) {
   /** The row whose name is being written. */
   const [named, setNamed] = useState('')
+  /** The one that was named last stays in sight among many of its day. */
+  const [latest, setLatest] = useState('')
   /** The row whose name was closed by a key: the keyboard stays with it. */
   const closed = useRef('')
   const [offset, setOffset] = useState(0)
@@ -62,7 +64,12 @@ export default function CalendarView({ schema, rows, config, setViewConfig, addR
   const takeKeyboard = (entry: HTMLElement | null, id: string) => {
     if (!entry || closed.current !== id) return
     closed.current = ''
-    entry.focus({ preventScroll: true })
+    // A filter may have hidden it until now.
+    if (document.activeElement === document.body) entry.focus({ preventScroll: true })
+  }
+  const close = (id: string) => {
+    setNamed('')
+    setLatest(id)
   }
   const byDay = new Map<string, TableRow[]>()
   for (const row of rows) {
@@ -91,6 +98,7 @@ export default function CalendarView({ schema, rows, config, setViewConfig, addR
         {monthGrid(first).map((day) => {
           const key = day.toDateString()
           const own = byDay.get(key) ?? []
+          const shown = own.filter(({ id }, index) => index < MOST || id === named || id === latest)
           const isInside = day.getMonth() === first.getMonth()
           const name = `Add row on ${formatFullDay(day.getTime())}`
           return (
@@ -99,33 +107,31 @@ export default function CalendarView({ schema, rows, config, setViewConfig, addR
                 {day.getDate()}
               </time>
               {isInside && <IconButton small iconSize={14} icon="add" label={name} className={styles.add} onClick={() => addOn(day)} />}
-              {own
-                .filter(({ id }, index) => index < MOST || id === named)
-                .map((row) =>
-                  title && row.id === named ? (
-                    <section
-                      key={row.id}
-                      aria-label="Name of the row"
-                      className={styles.name}
-                      onBlur={() => setNamed('')}
-                      onKeyDown={(event) => stay(event, row.id)}
-                    >
-                      <ViewField row={row} column={title} autoFocus commitCell={commitCell} readCell={readCell} />
-                    </section>
-                  ) : (
-                    <button
-                      key={row.id}
-                      ref={(entry) => takeKeyboard(entry, row.id)}
-                      type="button"
-                      className={styles.entry}
-                      title={titleOf(title, row)}
-                      onClick={() => setNamed(row.id)}
-                    >
-                      {titleOf(title, row)}
-                    </button>
-                  ),
-                )}
-              {own.length > MOST && <small>+{own.length - MOST} more</small>}
+              {shown.map((row) =>
+                title && row.id === named ? (
+                  <section
+                    key={row.id}
+                    aria-label="Name of the row"
+                    className={styles.name}
+                    onBlur={() => close(row.id)}
+                    onKeyDown={(event) => stay(event, row.id)}
+                  >
+                    <ViewField row={row} column={title} autoFocus commitCell={commitCell} readCell={readCell} />
+                  </section>
+                ) : (
+                  <button
+                    key={row.id}
+                    ref={(entry) => takeKeyboard(entry, row.id)}
+                    type="button"
+                    className={styles.entry}
+                    title={titleOf(title, row)}
+                    onClick={() => setNamed(row.id)}
+                  >
+                    {titleOf(title, row)}
+                  </button>
+                ),
+              )}
+              {own.length > shown.length && <small>+{own.length - shown.length} more</small>}
             </div>
           )
         })}

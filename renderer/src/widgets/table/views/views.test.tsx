@@ -119,6 +119,18 @@ test('a row stands on the day that its cell shows, and a row added on a day hold
   expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Firing' }))
 })
 
+test('a row that was named on a full day stays in sight, with the keyboard', async () => {
+  const now = new Date()
+  const from = Date.UTC(now.getFullYear(), now.getMonth(), now.getDate())
+  const rows = ['Clay', 'Tea', 'Rope', 'Kiln', 'Glaze'].map((name) => row(name, { from }))
+  show(CalendarView, rows, { addRow: async () => rows[4] })
+  await userEvent.click(screen.getByRole('button', { name: `Add row on ${formatFullDay(now.getTime())}` }))
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByDisplayValue('Glaze')))
+  await userEvent.keyboard('{Enter}')
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Glaze' }))
+  expect(screen.getByText('+1 more')).toBeTruthy()
+})
+
 test('a bar runs from the earlier date to the later one, on an axis of at least a day', () => {
   const [, , from, to] = columns as [TableColumn, TableColumn, TableColumn, TableColumn]
   const reversed = layTimeline([row('a', { from: day(20), to: day(10) }), row('b', { from: day(3) })], from, to)
