@@ -27,6 +27,8 @@ test.each([
   ['multi-select', 'a, b, zz', ['o1', 'o2']],
   ['multi-select', ['o2', 'B'], ['o2']],
   ['multi-select', 'A, cv, references, b', ['o1', 'o3', 'o2']],
+  ['number', '4111111111111111234', null],
+  ['number', '100,000,000,000,000,000', 1e17],
   ['date', '2024-03-05T10:00:00Z', Date.UTC(2024, 2, 5, 10)],
   ['date', 'Room 12', null],
   ['text-short', null, ''],

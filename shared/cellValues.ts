@@ -39,13 +39,22 @@ export function readNumber(text: string, region?: Region): number | null {
   return readAmount(region ? settleAmount(trimmed, region) : trimmed) ?? null
 }
 
+/** The numbers of cards and parcels can have more digits than a number holds: their last ones would become others. */
+const holdsDigits = (text: string, value: number) =>
+  Math.abs(value) <= Number.MAX_SAFE_INTEGER || /\de/i.test(text) || text.replace(/\D/g, '').startsWith(String(BigInt(Math.abs(value))))
+
+function readKeptNumber(text: string, region?: Region): number | null {
+  const value = readNumber(text, region)
+  return value !== null && holdsDigits(text, value) ? value : null
+}
+
 /** With the column's own signs too: "8%" is the 8 of a column of percentages, "500 kr" and "12 kg" are what such columns show. */
 export function numberIn(text: string, { prefix, suffix }: ColumnConfig, region?: Region): number | null {
   const [before, after] = [normal(prefix ?? ''), normal(suffix ?? '')]
   let rest = text.trim()
   if (before && normal(rest).startsWith(before)) rest = rest.slice(before.length)
   if (after && normal(rest).endsWith(after)) rest = rest.slice(0, -after.length)
-  return readNumber(rest, region)
+  return readKeptNumber(rest, region)
 }
 
 const normal = (text: string) => text.trim().toLowerCase()
@@ -242,5 +251,5 @@ export function readLeadingNumber(text: string, region?: Region): number | null 
   if (time !== undefined) return Number((time * 24).toFixed(4))
   if (readSureDay(text) !== undefined) return null
   const leading = LEADING.exec(text.trim())?.[0].replace(/\D+$/, '')
-  return readNumber(text, region) ?? (leading === undefined ? null : readNumber(leading, region))
+  return readKeptNumber(text, region) ?? (leading === undefined ? null : readKeptNumber(leading, region))
 }

@@ -12,6 +12,8 @@ export interface Grid {
   isWritten?: boolean
   /** So its file writes amounts that can be read in two ways, whatever the region. */
   decimalComma?: true
+  /** The name of the sheet it is, where the file has others beside it. */
+  sheet?: string
 }
 
 const LONG_TEXT = 80

@@ -9,7 +9,7 @@ export interface ImportFailure {
   reason: 'unsupported' | 'docx_not_supported' | 'read' | 'parse'
 }
 export type ImportResult =
-  /** Rows hold texts by column label; `isWritten` and `decimalComma` as in a grid. */
+  /** Rows hold texts by column label; `isWritten`, `decimalComma` and `sheet` as in a grid. */
   | {
       kind: 'table'
       title: string
@@ -17,6 +17,7 @@ export type ImportResult =
       rows: Record<string, string>[]
       isWritten?: boolean
       decimalComma?: true
+      sheet?: string
       sourcePath: string
     }
   /** For pages the content is the body's JSON, else the text itself. */

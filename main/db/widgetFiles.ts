@@ -199,7 +199,9 @@ function renameTable(id: string, from: string, to: string): void {
 function nextTitle(file: WidgetFile, patch: WidgetFilePatch): Pick<WidgetFile, 'title' | 'titleSource'> {
   const given = patch.title?.trim() ?? ''
   if (given && given !== file.title && !isUntitled(given) && !isPlaceholderWidgetFileTitle(given)) {
-    return { title: given.slice(0, MAX_TITLE), titleSource: 'user' }
+    // Undo gives it back the name that its words gave it.
+    const isOfWords = given === derivedTitle(file.kind, patch.content ?? file.content)
+    return { title: given.slice(0, MAX_TITLE), titleSource: isOfWords ? 'derived' : 'user' }
   }
   // Its name was taken back with the file that had filled it.
   if (file.kind === 'table' && isPlaceholderWidgetFileTitle(given) && tableTitle(file.content) === given)

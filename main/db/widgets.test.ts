@@ -126,6 +126,12 @@ test('an older free group mirrors too, and is filed as a whole', () => {
   expect(promoteWidget('b')?.id).toBe(file?.id)
 })
 
+test('a widget whose renaming is undone goes on being called by its words', () => {
+  const { id } = sticky('Call the plumber')
+  for (const title of ['Sink', 'Call the plumber']) updateWidget(id, { title })
+  expect(updateWidget(id, { content: 'Call the painter' })?.title).toBe('Call the painter')
+})
+
 test('a title follows the text until the user gives one', () => {
   const { id } = sticky()
   expect(getWidget(id)?.title).toMatch(/^Sticky · \w{3} \d+, \d+:\d\d [AP]M$/)

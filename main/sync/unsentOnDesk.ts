@@ -64,8 +64,8 @@ export function keepUnsent(root: string): string | null {
   const widgets = idsOf('widget', `needs_sync = 1 OR content ${IN_LIST}`, [...tables, ...documents]).filter((id) => !joinWithKept(id))
   const nodes = idsOf(
     'node',
-    // Of the desk itself each person changes something for themselves.
-    `(needs_sync = 1 AND id != shared_root_id) OR id IN (SELECT task_id FROM widgets WHERE id ${IN_LIST})
+    // Of the desk itself each person changes something for themselves; its notes are everybody's.
+    `(needs_sync = 1 AND (id != shared_root_id OR description != (SELECT n.description FROM sync_notes n WHERE n.id = nodes.id))) OR id IN (SELECT task_id FROM widgets WHERE id ${IN_LIST})
      OR id IN (SELECT task_id FROM zv_tables WHERE id ${IN_LIST})`,
     widgets,
     tables,

@@ -6,7 +6,7 @@ import { WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
 import { type MergedRow, mergeRows, timesOf } from '../../shared/sync/mergeRows.ts'
 import { keepDocVersion } from '../db/documentSnapshots.ts'
 import { ensureSharedContainer } from '../db/nodes.ts'
-import { SYNC_TABLES } from '../db/schema/sync.ts'
+import { SHAREABLE_TYPES, SYNC_TABLES } from '../db/schema/sync.ts'
 import { createSnapshot } from '../db/snapshots.ts'
 import { sql } from '../db/statements.ts'
 import { noteWidgetBack } from '../db/widgets.ts'
@@ -165,7 +165,8 @@ function ownerColumns(item: SyncItem, source: Source, ours: Row | null): Record<
   const hasOrg = type !== 'widget' && type !== 'row'
   if (hasOrg) owner.org_id = source.kind === 'org' ? source.orgId : PERSONAL_ORG_ID
   if (source.kind === 'org' && hasOrg && type !== 'timeblock') owner.team_id = item.teamId
-  if (source.kind === 'personal' && type === 'document') owner.shared_root_id = null
+  // What was carried off a shared desk elsewhere has left it here too.
+  if (source.kind === 'personal' && SHAREABLE_TYPES.has(type)) owner.shared_root_id = null
   if (source.kind !== 'shared') return owner
   owner.shared_root_id = item.rootId
   if (type === 'document' && !ours) owner.from_others = 1

@@ -65,6 +65,19 @@ test('linked frames share their words, and one that is set loose keeps those it 
   expect(unlinkFrame(unlinkFrame(long, 'a'), 'b').stories).toBeUndefined()
 })
 
+test('linked words keep the size, weight and colour that somebody gave them', () => {
+  const look = { fontSize: 20, bold: true, color: '#dc2626' }
+  const red = { ...loose('a', 20, ''), paragraphs: [{ runs: [{ text: 'Premiere', ...look }] }, { runs: [{ text: 'Finale', ...look }] }] }
+  const given = withElements(blank(), [red as DesignElement, loose('b', 300, 'Plain.')])
+  const linked = reflow(linkFrames(given, new Set(['a', 'b'])))
+  const [first, second, third] = storyFrames(linked, Object.keys(linked.stories ?? {})[0] ?? '').flatMap(
+    ({ element }) => element.flowLines ?? [],
+  )
+  expect([first, second]).toMatchObject(Array(2).fill({ size: 20, bold: true, color: '#dc2626' }))
+  expect(third?.color).not.toBe('#dc2626')
+  expect(linked.paragraphStyles?.paragraph.filter(({ name }) => /^Style \d/.test(String(name)))).toHaveLength(1)
+})
+
 test('two stories that are joined keep the footnotes of both', () => {
   const of = (text: string): DesignText => ({
     blocks: [

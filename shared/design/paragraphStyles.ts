@@ -62,6 +62,15 @@ export function addStyle(design: DesignBody, basedOn: string, kit?: BrandKit): {
   return { design: { ...design, paragraphStyles: { ...sheet, paragraph: [...sheet.paragraph, made] } }, id: made.id }
 }
 
+/** The named style that looks so. One is made where there is none. */
+export function styleLike(design: DesignBody, basedOn: string, props: StyleProps, kit?: BrandKit): { design: DesignBody; id: string } {
+  const wanted = JSON.stringify(props)
+  const known = stylesOf(design, kit).find((style) => style.basedOn === basedOn && JSON.stringify(style.props) === wanted)
+  if (known) return { design, id: known.id }
+  const made = addStyle(design, basedOn, kit)
+  return { ...made, design: changeStyle(made.design, made.id, { props }, kit) }
+}
+
 export const removeStyle = (design: DesignBody, id: string, kit?: BrandKit): DesignBody => ({
   ...design,
   paragraphStyles: deleteParagraphStyle(styleSheetOf(design, kit), id),

@@ -1,13 +1,16 @@
 // Stories run through linked text frames. Here frames are linked and set loose, and a story gets room to go on.
 import { newId } from '../newId.ts'
+import type { BrandKit } from '../records/document.ts'
 import { boxOf } from '../slides/arrange.ts'
 import { isSlideElement } from '../slides/deck.ts'
 import type { Box, Paragraph, SlideElement, TextElement, TextRun } from '../slides/types.ts'
 import { defaultMargins } from './body.ts'
 import { changeEverywhere, withPages } from './changes.ts'
 import { storyFrames } from './flow/reflow.ts'
+import type { StyleProps } from './flow/styles.ts'
 import { columnBoxes } from './grid.ts'
 import { masterForPage } from './pages.ts'
+import { styleLike } from './paragraphStyles.ts'
 import { renumberNotes } from './story/edits.ts'
 import type { DesignText, DesignTextBlock } from './text.ts'
 import type { DesignBody, DesignElement, DesignPage, FlowLine, StoryFrame } from './types.ts'
@@ -33,15 +36,30 @@ export const newPage = (design: DesignBody, elements: DesignElement[] = []): Des
   elements,
 })
 
-function blocksOf({ paragraphs }: TextElement): DesignTextBlock[] {
+/** What somebody gave all words of a paragraph. */
+function lookOf({ fontFamily }: TextElement, { runs, align }: Paragraph): StyleProps {
+  const shared = <Name extends 'fontSize' | 'bold' | 'italic' | 'color'>(name: Name) => {
+    const value = runs[0]?.[name]
+    return value && runs.every((run) => run[name] === value) ? { [name]: value } : {}
+  }
+  const letters = { ...shared('fontSize'), ...shared('bold'), ...shared('italic'), ...shared('color') }
+  return { ...letters, ...(fontFamily && { fontFamily }), ...(align && align !== 'left' && { align }) }
+}
+
+function blocksOf(element: TextElement, styleOf?: (basedOn: string, look: StyleProps) => string): DesignTextBlock[] {
   const blocks: DesignTextBlock[] = []
-  for (const { runs, listStyle } of paragraphs) {
+  for (const paragraph of element.paragraphs) {
+    const { runs, listStyle } = paragraph
     const text = runs.map((run) => run.text).join('')
     const ordered = listStyle === 'number'
+    const isItem = listStyle === 'bullet' || ordered
+    const look = lookOf(element, paragraph)
+    const styleId = text && Object.keys(look).length ? styleOf?.(isItem ? 'list' : 'body', look) : undefined
+    const style = styleId ? { styleId } : {}
     const last = blocks.at(-1)
-    if (listStyle !== 'bullet' && !ordered) blocks.push({ kind: 'paragraph', text })
-    else if (last?.kind === 'list' && last.ordered === ordered) last.items.push(text)
-    else blocks.push({ kind: 'list', ordered, items: [text] })
+    if (!isItem) blocks.push({ kind: 'paragraph', text, ...style })
+    else if (last?.kind === 'list' && last.ordered === ordered && last.styleId === styleId) last.items.push(text)
+    else blocks.push({ kind: 'list', ordered, items: [text], ...style })
   }
   return blocks
 }
@@ -58,15 +76,27 @@ function setLoose(element: FrameElement): FrameElement {
   return rest as FrameElement
 }
 
-/** At its end, in that order, with the words they hold. */
-export function addToStory(design: DesignBody, storyId: string, frames: readonly FrameElement[]): DesignBody {
+/** At its end, in that order, with the words they hold and how those look. */
+export function addToStory(design: DesignBody, storyId: string, frames: readonly FrameElement[], kit?: BrandKit): DesignBody {
   const added = frames.filter((frame) => frame.storyId !== storyId)
   if (!added.length) return design
   const ids = new Set(added.map(({ id }) => id))
   let order = Math.max(0, ...storyFrames(design, storyId).map(({ element }) => element.storyOrder ?? 0))
   const orders = new Map(added.map((frame) => [frame.id, ++order]))
+  const linked = changeEverywhere(design, (element) => {
+    const storyOrder = orders.get(element.id)
+    if (storyOrder === undefined || !isTextFrame(element)) return element
+    return { ...setLoose(element), paragraphs: [], storyId, storyOrder } as DesignElement
+  })
+  // The sizes of the styles go by the frames of the stories, this one among them.
+  let styled: DesignBody = { ...linked, stories: { ...design.stories, [storyId]: design.stories?.[storyId] ?? { blocks: [] } } }
+  const styleOf = (basedOn: string, look: StyleProps) => {
+    const { design: next, id } = styleLike(styled, basedOn, look, kit)
+    styled = next
+    return id
+  }
   const wordsOf = (frame: FrameElement): DesignTextBlock[] => {
-    if (!frame.storyId) return blocksOf(frame)
+    if (!frame.storyId) return isBlank(blocksOf(frame)) ? [] : blocksOf(frame, styleOf)
     // The rest of that story may stand in frames that nobody chose: its words stay with them.
     const isShared = storyFrames(design, frame.storyId).some(({ element }) => !ids.has(element.id))
     return isShared ? [] : (design.stories?.[frame.storyId]?.blocks ?? [])
@@ -75,20 +105,15 @@ export function addToStory(design: DesignBody, storyId: string, frames: readonly
   const blocks = [...(design.stories?.[storyId]?.blocks ?? [])]
   for (const brought of new Set(added.map(wordsOf))) if (!isBlank(brought)) blocks.push(...renumberNotes({ blocks }, brought))
   const story: DesignText = { blocks: blocks.length ? blocks : [{ kind: 'paragraph', text: '' }] }
-  const linked = changeEverywhere(design, (element) => {
-    const storyOrder = orders.get(element.id)
-    if (storyOrder === undefined || !isTextFrame(element)) return element
-    return { ...setLoose(element), paragraphs: [], storyId, storyOrder } as DesignElement
-  })
-  return withoutLooseStories({ ...linked, stories: { ...design.stories, [storyId]: story } })
+  return withoutLooseStories({ ...styled, stories: { ...design.stories, [storyId]: story } })
 }
 
 /** The chosen frames of the open page become one story. A story among them goes on in the others, before it goes on elsewhere. */
-export function linkFrames(design: DesignBody, ids: ReadonlySet<string>): DesignBody {
+export function linkFrames(design: DesignBody, ids: ReadonlySet<string>, kit?: BrandKit): DesignBody {
   const frames = inReadingOrder(design.elements.filter((element): element is FrameElement => ids.has(element.id) && isTextFrame(element)))
   if (frames.length < 2) return design
   const storyId = frames.find((frame) => frame.storyId)?.storyId ?? newId()
-  const linked = addToStory(design, storyId, frames)
+  const linked = addToStory(design, storyId, frames, kit)
   const order = storyFrames(linked, storyId).map(({ element }) => element.id)
   for (const [at, frame] of frames.entries()) {
     const before = frames[at - 1]

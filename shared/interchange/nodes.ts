@@ -80,11 +80,15 @@ const withoutMarks = ({ marks: _, ...node }: DocNode): DocNode => ({
   ...(node.content && { content: node.content.map(withoutMarks) }),
 })
 
+/** Whoever copies only what is struck out wants just that. */
+export function readNodes(copied: readonly DocNode[]): DocNode[] {
+  const read = copied.filter((node) => !isStruckOut(node))
+  return read.length ? read : copied.map(withoutMarks)
+}
+
 /** For the text fields of other programs: blocks apart, items and rows on lines of their own, tabs between cells. */
 export function copiedTextOfNodes(copied: readonly DocNode[]): string {
-  const read = copied.filter((node) => !isStruckOut(node))
-  // Whoever copies only what is struck out wants just that.
-  const nodes = read.length ? read : copied.map(withoutMarks)
+  const nodes = readNodes(copied)
   if (nodes[0]?.type === 'tableRow') return writeTextRows(cellsOfTable(nodes))
   return nodes
     .filter(({ type }) => type !== 'image')

@@ -57,6 +57,13 @@ describe('a picture of a diagram', () => {
     expect(texts(svg)).toEqual(['lane', 'line', 'box'])
   })
 
+  test('breaks the label of a short line where the shapes at its ends would cover it', () => {
+    const label = 'yes, over € 5,000'
+    const between = (x: number) => texts(draw([{}, { x }], { edges: [{ source: 'n0', target: 'n1', label }] }).svg).filter(Boolean)
+    expect(between(900)).toEqual([label])
+    expect(between(200)).toEqual(['yes, over €', '5,000'])
+  })
+
   test('writes the members of a class without striking them through', () => {
     const [plain, full] = ['Account', '<<entity>>\nAccount\n+ id\n--\n+ close()'].map((label) => draw([{ shape: 'uml-class', label }]).svg)
     expect(texts(full ?? '')).toEqual(['&lt;&lt;entity&gt;&gt;', 'Account', '+ id', '+ close()'])

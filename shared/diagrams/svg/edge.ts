@@ -4,7 +4,7 @@ import { arrowHeadPath } from '../routing/arrowHeads.ts'
 import type { RouteResult } from '../routing/route.ts'
 import { dashArray, esc, resolveEdgeStyle } from '../styles.ts'
 import type { MapEdge } from '../types.ts'
-import { LINE_HEIGHT, textUnits } from './text.ts'
+import { LINE_HEIGHT, textUnits, wrapText } from './text.ts'
 
 export function edgeSvg(edge: MapEdge, route: RouteResult, themeId: string | undefined, background: string): string {
   const style = resolveEdgeStyle(edge, themeId)
@@ -32,13 +32,24 @@ export function edgeSvg(edge: MapEdge, route: RouteResult, themeId: string | und
 export function edgeLabelSvg(edge: MapEdge, route: RouteResult, themeId: string | undefined, background: string): string {
   if (!edge.label) return ''
   const { fontSize, textColor } = resolveEdgeStyle(edge, themeId)
-  return edgeLabel(edge.label, route.labelPoint, fontSize, textColor, background)
+  return edgeLabel(linesBetween(edge.label, route, fontSize), route.labelPoint, fontSize, textColor, background)
 }
 
-function edgeLabel(label: string, at: { x: number; y: number }, fontSize: number, textColor: string, background: string): string {
+const widthOf = (text: string, fontSize: number) => textUnits(text) * fontSize * 0.56
+
+/** Along a level line the shapes at its ends would cover what is wider: "€ 5,000" must not read "€ 5,00". */
+function linesBetween(label: string, { points, labelPoint }: RouteResult, fontSize: number): string[] {
   const lines = label.split(/\r?\n/)
+  const isLevel = points.every(({ y }) => Math.abs(y - labelPoint.y) < 1)
+  const room = 2 * Math.min(...[points[0], points.at(-1)].map((end) => Math.abs((end ?? labelPoint).x - labelPoint.x)))
+  if (!isLevel || lines.every((line) => widthOf(line, fontSize) <= room)) return lines
+  const longest = Math.max(...label.split(/\s+/).map((word) => widthOf(word, fontSize)))
+  return wrapText(label, Math.max(room, longest), fontSize, Number.POSITIVE_INFINITY)
+}
+
+function edgeLabel(lines: string[], at: { x: number; y: number }, fontSize: number, textColor: string, background: string): string {
   const height = LINE_HEIGHT * fontSize
-  const w = Math.max(...lines.map(textUnits)) * fontSize * 0.56 + 8
+  const w = Math.max(...lines.map((line) => widthOf(line, fontSize))) + 8
   const h = lines.length * height + 4
   const plate = `<rect x="${fmt(at.x - w / 2)}" y="${fmt(at.y - h / 2)}" width="${fmt(w)}" height="${fmt(h)}" rx="3" fill="${esc(background)}" fill-opacity="0.92"/>`
   const texts = lines.map((line, i) => {

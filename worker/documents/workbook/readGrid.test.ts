@@ -36,7 +36,7 @@ test('formulas whose results a workbook does not hold are computed, and one that
   const file = await writeWorkbook(
     normalizeSheetBody({ version: 2, activeSheet: 0, sheets: [stock, { name: 'Costs', rows: [['3'], ['4', 'Red']] }] }),
   )
-  expect(readGrid(file, '.xlsx')).toMatchObject({ grid: { rows: [{ Item: 'Red cups', Left: '10.5' }] } })
+  expect(readGrid(file, '.xlsx')).toMatchObject({ grid: { rows: [{ Item: 'Red cups', Left: '10.5' }], sheet: 'Stock' } })
   expect(readWorkbook(file, 'x.xlsx').body.sheets[0]?.rows[2]?.[0]).toBe('=MONTH(Costs!A1:A2)')
 })
 

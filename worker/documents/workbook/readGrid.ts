@@ -34,10 +34,10 @@ export function readGrid(bytes: Uint8Array, extension: string): GridAnswer {
 }
 
 /** Workbooks and JSON hold the numbers themselves. */
-function readCells(bytes: Uint8Array, extension: string): Pick<Grid, 'isWritten' | 'decimalComma'> & { cells: string[][] } {
+function readCells(bytes: Uint8Array, extension: string): Pick<Grid, 'isWritten' | 'decimalComma' | 'sheet'> & { cells: string[][] } {
   if (extension === '.json') return { cells: cellsOfJson(decodeText(bytes)) }
   const text = plainTextOf(bytes, extension)
-  if (text === undefined) return { cells: cellsOfWorkbook(bytes) }
+  if (text === undefined) return cellsOfWorkbook(bytes)
   if (isNoText(text)) throw new Refusal('The file holds no text, whatever its name says.')
   const { tables, decimalComma } = tablesOf(text)
   return { cells: tables[0] ?? [], isWritten: true, ...(decimalComma && { decimalComma }) }
@@ -72,16 +72,16 @@ function textOfJson(value: unknown): string {
   return typeof value === 'object' ? JSON.stringify(value) : String(value)
 }
 
-function cellsOfWorkbook(bytes: Uint8Array): string[][] {
+function cellsOfWorkbook(bytes: Uint8Array): Pick<Grid, 'sheet'> & { cells: string[][] } {
   refuseNoBook(bytes)
   const isArchive = bytes[0] === 0x50 && bytes[1] === 0x4b
   const parts = isArchive ? unpack(bytes, (part) => /\.(xml|rels|bin)$/i.test(part)) : undefined
   const workbook = read(parts ? packAgain(parts) : bytes, { type: 'array', dense: true, cellNF: true })
-  const [name = ''] = workbook.SheetNames
+  const [name = '', ...others] = workbook.SheetNames
   const sheet = workbook.Sheets[name]
   if (!sheet) throw new Refusal('The spreadsheet has no sheets.')
   if (parts && lacksResults(parts)) fillResults(sheet, resultsOf(bytes, name))
-  return cellsOfSheet(sheet, workbook.Workbook?.WBProps?.date1904 === true)
+  return { cells: cellsOfSheet(sheet, workbook.Workbook?.WBProps?.date1904 === true), ...(others.length && { sheet: name }) }
 }
 
 function fillResults(sheet: WorkSheet, results: ReturnType<typeof resultsOf>): void {

@@ -142,7 +142,7 @@ export function buildDesignCommands({ session, exportFile }: DesignCommandsInput
       'Link text frames into one story',
       'Story',
       'link',
-      () => change((design) => linkFrames(design, session.selected)),
+      () => change((design) => linkFrames(design, session.selected, session.kit)),
       {
         keywords: 'thread flow columns',
         ...edit(

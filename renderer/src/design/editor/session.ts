@@ -410,7 +410,7 @@ export class DesignSession extends ElementSession<DesignState, Step> {
     const [only] = ids
     const frame = linking && ids.length === 1 ? this.design.elements.find(({ id }) => id === only) : undefined
     if (linking && isTextFrame(frame)) {
-      if (storyIdOf(frame) !== linking) this.changeDesign((design) => addToStory(design, linking, [frame]))
+      if (storyIdOf(frame) !== linking) this.changeDesign((design) => addToStory(design, linking, [frame], this.kit))
       this.store.setState({ linking: null, selected: new Set(ids), notice: null })
       return
     }

@@ -70,7 +70,8 @@ function StoryControls({ storyId }: { storyId: string }) {
   const story = session.storyOf(storyId)
   const block = place && story.blocks[place.block]
   const sheet = styleSheetOf(design, session.kit)
-  const styleId = styleIdOf(block, sheet)
+  // Without a caret it is the running text.
+  const styleId = styleIdOf(block ?? story.blocks.find(({ kind }) => kind === 'paragraph'), sheet)
   const style = shownStyle(design, styleId, session.kit)
   const all = stylesOf(design, session.kit)
   const name = all.find(({ id }) => id === styleId)?.name ?? 'Body'

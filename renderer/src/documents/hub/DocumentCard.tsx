@@ -8,7 +8,8 @@ import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { DocFiledInChip } from '../index.ts'
 import { useCollaborate } from './collaborate.ts'
 import styles from './DocumentsView.module.css'
-import { editedAgo, faceOf } from './kinds.ts'
+import { EditedAgo } from './EditedAgo.tsx'
+import { faceOf } from './kinds.ts'
 
 /** These come in one after the other; what scrolling brings is simply there. */
 const FIRST = 12
@@ -39,7 +40,9 @@ export function DocumentCard({ document, index, onOpen, onFault }: DocumentCardP
         </span>
         <span className={styles.words}>
           <b>{title || 'Untitled'}</b>
-          <small>Edited {editedAgo(updatedAt)}</small>
+          <small>
+            Edited <EditedAgo time={updatedAt} />
+          </small>
         </span>
       </button>
       <DocFiledInChip documentId={id} compact className={styles.filed} />

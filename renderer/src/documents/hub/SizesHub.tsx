@@ -12,7 +12,8 @@ import { writeDocumentDrag } from '../../lib/services/dragTypes.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import documents from './DocumentsView.module.css'
-import { editedAgo, faceOf } from './kinds.ts'
+import { EditedAgo } from './EditedAgo.tsx'
+import { faceOf } from './kinds.ts'
 import styles from './SizesHub.module.css'
 
 interface Beginning {
@@ -272,7 +273,9 @@ function OwnCard({ document: { id, docType, updatedAt }, name, onFault }: OwnCar
         </span>
         <span className={documents.words}>
           <b>{name}</b>
-          <small>Edited {editedAgo(updatedAt)}</small>
+          <small>
+            Edited <EditedAgo time={updatedAt} />
+          </small>
         </span>
       </button>
       <span className={documents.tools}>

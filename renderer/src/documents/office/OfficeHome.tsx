@@ -13,7 +13,8 @@ import { writeDocumentDrag } from '../../lib/services/dragTypes.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useShareLinkStore } from '../../sharing/index.ts'
-import { editedAgo, faceOf } from '../hub/kinds.ts'
+import { EditedAgo } from '../hub/EditedAgo.tsx'
+import { faceOf } from '../hub/kinds.ts'
 import { kindOfDocument } from '../kinds.ts'
 import styles from './OfficeHome.module.css'
 import { type LibraryPage, type OfficeDocument, OfficeLibraryPage, StarButton } from './OfficeLibraryPage.tsx'
@@ -64,7 +65,9 @@ function RecentTable({ docs, starred }: { docs: readonly OfficeDocument[]; starr
             <SymbolIcon name={faceOf(doc.docType).icon} size={18} style={{ color: `var(--tone-${faceOf(doc.docType).tone})` }} />
             <b>{doc.title || 'Untitled'}</b>
             <small>{kindOfDocument(doc.docType).label}</small>
-            <small>{editedAgo(doc.updatedAt)}</small>
+            <small>
+              <EditedAgo time={doc.updatedAt} />
+            </small>
           </button>
           <StarButton document={doc} starred={starred.has(doc.id)} onToggle={() => useStarredDocuments.getState().toggle(doc.id)} />
           <IconButton small icon="delete" label="Delete" aria-description={doc.title || 'Untitled'} onClick={() => remove(doc.id)} />

@@ -10,7 +10,8 @@ import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useShareLinkStore } from '../../sharing/index.ts'
-import { editedAgo, faceOf } from '../hub/kinds.ts'
+import { EditedAgo } from '../hub/EditedAgo.tsx'
+import { faceOf } from '../hub/kinds.ts'
 import styles from './OfficeHome.module.css'
 import { TemplateCards } from './TemplateCards.tsx'
 
@@ -62,7 +63,9 @@ export function LibraryDocCard({ doc, starred, onOpen, onToggleStar, dragProps }
       <button type="button" onClick={onOpen}>
         <SymbolIcon name={icon} size={20} style={{ color: `var(--tone-${tone})` }} />
         <b>{doc.title || 'Untitled'}</b>
-        <small>{editedAgo(doc.updatedAt)}</small>
+        <small>
+          <EditedAgo time={doc.updatedAt} />
+        </small>
       </button>
       <StarButton document={doc} starred={starred} onToggle={onToggleStar} />
     </li>
@@ -103,7 +106,9 @@ function SharedPage() {
             <SymbolIcon name="folder_shared" size={18} />
             <b>{SHARED[kind] ?? 'Work widget'}</b>
             <small>{fromHandle ? `from ${fromHandle}` : ''}</small>
-            <small>{editedAgo(acceptedAt)}</small>
+            <small>
+              <EditedAgo time={acceptedAt} />
+            </small>
           </button>
         </li>
       ))}

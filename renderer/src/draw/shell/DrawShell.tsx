@@ -82,8 +82,10 @@ export function DrawShell({ editor, rootRef, panes, onDesk, children }: DrawShel
         testid="draw-shell"
       >
         {compat.readOnly && <ReadOnlyBanner compat={compat} />}
-        <IsolationBar editor={editor} />
-        <div className={styles.stage}>{children}</div>
+        <div className={styles.stage}>
+          {children}
+          <IsolationBar editor={editor} />
+        </div>
       </OfficeShellLayout>
     </div>
   )

@@ -59,7 +59,10 @@ export function useGrowingText<State extends ElementState, Step>(
   }
   const fitWords = (own: WordElement) => {
     const needed = heightFor(own, heightOfWords(frameOf(own.id)))
-    if (needed <= own.h + 1) return
+    if (needed <= own.h + 1) {
+      if (session.state.notice === full) session.tell(null)
+      return
+    }
     const grown = grow(own, needed, session.size.h)
     if (needed > grown.h + 1) session.tell(full)
     if (grown.h > own.h) session.amendElement(own.id, (element) => ({ ...element, ...grown }) as SlideElement)

@@ -163,6 +163,8 @@ it.each([
   ['<ul><li>Tea<ul><li>green</li></ul></li><li><b>Bread</b></li></ul>', '- Tea\n  - green\n- **Bread**'],
   ['<p>Kiln</p><ol start="3"><li>Glaze</li><li>Fire</li></ol><h2>After</h2>', 'Kiln\n3. Glaze\n4. Fire\n**After**'],
   ['<table><tr><th>Pot</th><th>Price</th></tr><tr><td>Mug</td><td>12</td></tr></table>', '| Pot | Price |\n| --- | --- |\n| Mug | 12 |'],
+  ['<ul><li>until <del class="tc-delete">20:00</del><ins class="tc-insert">21:30</ins></li></ul>', '- until 21:30'],
+  ['<ul><li><del class="tc-delete">struck alone</del></li></ul>', '- struck alone'],
 ])('formatted text keeps its marks in a note: %s', async (html, text) => {
   expect((await plainTextFrom({ text: 'as the browser has it', html })).text).toBe(text)
 })

@@ -1,5 +1,6 @@
 // Formatted text for places that hold plain text: lists keep their marks, bold words their stars, a grid becomes a table of Markdown.
 import { type ClipboardForm, type DocNode, markdownTable, normaliseLines, pickBestForm } from '../../../../shared/interchange/forms.ts'
+import { isStruckOut, readNodes } from '../../../../shared/interchange/nodes.ts'
 import { type ClipboardInput, formsOf, isDrawnCopy, preferRowsForms } from './clipboardForms.ts'
 
 const NOT_KEPT = {
@@ -14,6 +15,7 @@ const INDENT = '  '
 function inline(nodes: readonly DocNode[] = [], lost: Lost): string {
   return nodes
     .map((node) => {
+      if (isStruckOut(node)) return ''
       if (node.type === 'hardBreak') return '\n'
       if (node.type === 'image') {
         lost.add('pictures')
@@ -49,7 +51,8 @@ function block(node: DocNode, level: number, mark: string, lost: Lost): string[]
     return [text && `${indent}**${text}**`]
   }
   if (type === 'bulletList' || type === 'orderedList' || type === 'taskList') {
-    return content.flatMap((item, at) => {
+    const items = content.filter((item) => !isStruckOut(item))
+    return items.flatMap((item, at) => {
       const [first, ...rest] = item.content ?? []
       const isMarked = first?.type === 'paragraph'
       const lead = first ? block(first, isMarked ? level : level + 1, isMarked ? markOf(node, item, at) : '', lost) : []
@@ -77,7 +80,7 @@ function block(node: DocNode, level: number, mark: string, lost: Lost): string[]
 
 export function docNodesToPlainText(nodes: readonly DocNode[]): { text: string; lossy: string[] } {
   const lost: Lost = new Set()
-  const lines = nodes.flatMap((node) => block(node, 0, '', lost))
+  const lines = readNodes(nodes).flatMap((node) => block(node, 0, '', lost))
   while (lines.length && !lines.at(-1)?.trim()) lines.pop()
   while (lines.length && !lines[0]?.trim()) lines.shift()
   return { text: lines.join('\n'), lossy: [...lost].map((what) => NOT_KEPT[what]) }

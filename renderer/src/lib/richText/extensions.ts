@@ -22,6 +22,7 @@ import { headerRepeat } from './headerRepeat.ts'
 import { HeardCaret } from './heardCaret.ts'
 import { Ink } from './ink.ts'
 import { withMarkdownForm } from './markdownForm.ts'
+import { MarkedTables } from './markedTables.ts'
 import { OvertypedComment } from './overtypedComment.ts'
 import { PastedEnd } from './pastedEnd.ts'
 import { pastedMarkdown, textAsMarkdown } from './pastedMarkdown.ts'
@@ -173,6 +174,7 @@ function listExtensions(options: Omit<RichTextOptions, 'more'>): AnyExtension[] 
           PasteStep,
           HeardCaret,
           ChosenCells,
+          MarkedTables,
           ChosenLook,
           OvertypedComment,
           redoKey,

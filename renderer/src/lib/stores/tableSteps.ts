@@ -64,8 +64,17 @@ export function inverseOf({ table, rows }: TableState, { change }: TableStep): T
       cells: cells.flatMap((patch) => before(patch.id, patch.cells)),
       remove: [...create.map(({ id }) => id), ...restore],
       restore: removed.map(({ id }) => id),
-      ...(order && { order: rows.map(({ id }) => id) }),
+      ...((order || removed.length > 0) && { order: rows.map(({ id }) => id) }),
     },
     rows: removed,
   }
+}
+
+/** Rows come back to their places by their numbers, unless others have got those since: only then the whole order is written. */
+export function withNeededOrder({ rows }: TableState, step: TableStep): TableStep {
+  const { order, ...change } = step.change
+  if (!order || !step.rows.length) return step
+  const numbers = new Map([...step.rows, ...rows].map(({ id, sortOrder }) => [id, sortOrder]))
+  const places = completeOrder([...rows, ...step.rows], order).map((id) => numbers.get(id) ?? 0)
+  return places.every((place, at) => at === 0 || place > (places[at - 1] ?? 0)) ? { ...step, change } : step
 }

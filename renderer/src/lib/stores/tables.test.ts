@@ -69,6 +69,18 @@ test('one gesture is one write and one step, whatever it changes', async () => {
   }
 })
 
+test('a deleted row comes back to its place, also when a row was put in between since', async () => {
+  const id = await tableOf('1', '2', '3')
+  const before = cellsStored(id)
+  const [, second, third] = store().rows[id] ?? []
+  await store().change(id, { remove: [second?.id ?? ''] }, 'Delete row')
+  await store().change(id, { create: [{ a: 'new' }], createBefore: third?.id ?? '' }, 'Add row')
+  const { undo } = useUndoStore.getState()
+  await undo()
+  await undo()
+  expect([cellsShown(id), cellsStored(id)]).toEqual([before, before])
+})
+
 test('undone before the core has answered, it is this step that goes, and a step that failed is none', async () => {
   const id = await tableOf('1', '2')
   const rowId = store().rows[id]?.[0]?.id ?? ''

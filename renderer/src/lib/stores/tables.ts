@@ -13,7 +13,7 @@ import { api } from '../api/index.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
 import { emitRowCells, emitRowCreate, emitRowDelete, emitRowOrder, emitTableAttrs, emitTableCreate } from '../storeKit/syncEmitter.ts'
 import { forgetUndo, recordUndo, recordUndoWithToast, type UndoEntry } from '../undo/undo.ts'
-import { applyStep, completeOrder, inverseOf, sortRows, type TableState, type TableStep } from './tableSteps.ts'
+import { applyStep, completeOrder, inverseOf, sortRows, type TableState, type TableStep, withNeededOrder } from './tableSteps.ts'
 import { asWritten, besideSince } from './tableUndo.ts'
 import { type Patch, UnkeptCells } from './unkeptCells.ts'
 
@@ -284,7 +284,7 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
         columns = next.change.schema
         made = next.rows
         replayed = entry.step ? { step: entry.step, cells: written } : null
-        return run(id, next, from)
+        return run(id, withNeededOrder(stateOf(id), next), from)
       }
       const entry: UndoEntry = {
         label,

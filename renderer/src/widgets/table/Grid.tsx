@@ -186,7 +186,9 @@ export function Grid(props: GridProps) {
   const focus = () => scroller.current?.focus({ preventScroll: true })
   const leaveEditor = () => {
     const wrong = scroller.current?.querySelector<HTMLInputElement>('[data-cell-editor] [aria-invalid]')
-    setNotice(wrong ? `“${wrong.value.trim()}” is not a number, so the cell stays as it was.` : '')
+    const isLong = (wrong?.value.replace(/\D/g, '').length ?? 0) > 15
+    const why = isLong ? 'has more digits than a number holds' : 'is not a number'
+    setNotice(wrong ? `“${wrong.value.trim()}” ${why}, so the cell stays as it was.` : '')
     focus()
   }
   const open = (cell: Cell) => {

@@ -22,6 +22,7 @@ test('a new type takes the cells along in the same change', () => {
 test.each<[TableColumn['type'], string[], TableColumn['config'], unknown[], string[]]>([
   ['number', ['12.5 kg', '1,240 kg', ''], { suffix: 'kg' }, [12.5, 1240, null], []],
   ['number', ['€980', 'about €50', '3 pieces'], {}, [980, null, 3], ['about €50', '3 pieces']],
+  ['number', ['0007', '4111111111111111234', '08:30'], {}, [7, null, 8.5], ['0007', '4111111111111111234']],
   [
     'date',
     ['13/2/2026', '1/3/2026 10:30', 'soon'],

@@ -128,13 +128,16 @@ function retypeTexts(table: Known, rows: readonly TableRow[], id: string, type: 
     }
     const read =
       type === 'number'
-        ? { value: readLeadingNumber(text, region), isWhole: isAlike || readNumber(text, region) !== null }
+        ? { value: readLeadingNumber(text, region), isWhole: !LEADING_ZEROS.test(text) && (isAlike || readNumber(text, region) !== null) }
         : readCellText(column, text, region)
     if (text && (!read.isWhole || read.value === null)) unread.push(text)
     return read.value ?? emptyFieldValue(type)
   })
   return { edit: { ...replaced(table, id, (before) => ({ ...before, type, config: column.config })), cells }, unread }
 }
+
+/** The number of an invoice or a postcode, which as a number has no zeros in front. */
+const LEADING_ZEROS = /^0\d+$/
 
 const isRead = (type: FieldType) => type === 'number' || type === 'date' || type === 'checkbox'
 

@@ -31,6 +31,8 @@ export async function importFileToDesk(): Promise<void> {
     const spot = chooseNewWidgetSpot(size.width, size.height, kind)
     const widget = await addArrival({ taskId, kind, title: result.title, content, ...spot, ...size })
     finishArrival([widget], `Import “${result.title}”`)
+    const sheet = result.kind === 'table' && result.sheet
+    if (sheet) showNotice({ text: `Only the first sheet of the file, “${sheet}”, came along.`, icon: 'info' }, 8000)
   } catch (error) {
     fail((error as Error).message)
   }

@@ -129,6 +129,7 @@ export function ImportDialog({ table, rows, file: { name, grid }, onClose }: Imp
     >
       <p className={styles.about}>
         {name} · {counted(grid.rows.length, 'row')}, {counted(grid.headers.length, 'column')}
+        {grid.sheet && ` · only its first sheet, “${grid.sheet}”`}
       </p>
       <SectionLabel>Map columns</SectionLabel>
       <ul className={styles.map}>
