@@ -82,6 +82,35 @@ export function insertBehindWords(from: string, now: string, onto: string): stri
   return onto.slice(0, place + words.length) + own.words + onto.slice(place + words.length)
 }
 
+const ROW = 3
+/** The other text without what was written into both, as where one of them has it from the other: whole additions, and words in a row. */
+export function withoutTwice(old: string, own: string, other: string): string {
+  const [before, mine, theirs] = [old, own, other].map(readWords) as [Word[], Word[], Word[]]
+  const rowAt = (words: readonly Word[], at: number) =>
+    words
+      .slice(at, at + ROW)
+      .map(({ word }) => word)
+      .join(' ')
+  const added = addedTo(before, mine)
+  const words = new Set(added.flat().map(({ word }) => word))
+  const rows = new Set(added.flatMap((run) => run.slice(ROW - 1).map((_, at) => rowAt(run, at))))
+  const twice = new Set<Word>()
+  for (const run of addedTo(before, theirs)) {
+    if (run.every(({ word }) => words.has(word))) for (const word of run) twice.add(word)
+    run.slice(ROW - 1).forEach((_, at) => {
+      if (rows.has(rowAt(run, at))) for (const word of run.slice(at, at + ROW)) twice.add(word)
+    })
+  }
+  return theirs
+    .filter((word) => !twice.has(word))
+    .map(({ space, word }) => space + word)
+    .join('')
+}
+function addedTo(before: readonly Word[], words: readonly Word[]): Word[][] {
+  const places = [-1, ...findKept(before, words).values()]
+  return places.map((place, at) => words.slice(place + 1, places[at + 1] ?? place + 1)).filter(({ length }) => length > 0)
+}
+
 interface Change {
   from: number
   to: number

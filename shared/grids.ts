@@ -80,11 +80,11 @@ function typeOf(texts: readonly string[]): FieldType {
   return texts.some((text) => text.length > LONG_TEXT) ? 'text-long' : 'text-short'
 }
 
-/** Every column gets a name of its own: a blank one its number, a repeated one a number behind it. */
+/** Every column gets a name of its own, in one line: a blank one its number, a repeated one a number behind it. */
 export function uniqueHeaders(headers: readonly string[]): string[] {
   const taken = new Set<string>()
   return headers.map((header, index) => {
-    const name = header.trim() || `Column ${index + 1}`
+    const name = header.trim().replace(/\s*\n\s*/g, ' ') || `Column ${index + 1}`
     let unique = name
     for (let count = 2; taken.has(unique); count++) unique = `${name} ${count}`
     taken.add(unique)

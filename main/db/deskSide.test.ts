@@ -21,7 +21,7 @@ let workspace: TestDatabase
 beforeAll(() => {
   workspace = openTestDatabase()
   const insert = workspace.db.prepare("INSERT INTO nodes (id, kind, title, created_at, updated_at) VALUES (?, 'task', ?, 0, 0)")
-  for (const id of ['desk', 'other', 'third', 'fourth', 'fifth']) insert.run(id, id)
+  for (const id of ['desk', 'other', 'third', 'fourth', 'fifth', 'sixth']) insert.run(id, id)
 })
 afterAll(() => workspace.end())
 
@@ -96,6 +96,24 @@ test('a widget whose file is in the trash comes back with that file, and what wa
   trashDocument(file)
   expect(restoreSnapshot(before.id)?.widgets).toMatchObject([{ id: note.id, content: 'Then', syncGroupId: note.syncGroupId }])
   expect(getWidgetFile(file)?.trashed).toBe(false)
+})
+
+test.each([
+  ['taken off its desk', (id: string) => deleteWidget(id)],
+  ['deleted', (id: string) => trashDocument(getWidget(id)?.syncGroupId?.slice(3) ?? '')],
+])('a widget that was %s has its newest words once an earlier state of the desk was restored and taken back', (_, remove) => {
+  const note = createWidget({ taskId: 'sixth', kind: 'note', content: 'Then' })
+  const file = note.syncGroupId?.slice(3) ?? ''
+  const earlier = createSnapshot('sixth')
+  updateWidget(note.id, { content: 'Then and now' })
+  remove(note.id)
+  const isTrashed = getWidgetFile(file)?.trashed
+  const before = createSnapshot('sixth')
+  const restored = restoreSnapshot(earlier.id)
+  expect(restored?.widgets).toMatchObject([{ content: 'Then' }])
+  expect(restoreSnapshot(before.id, restored?.broughtBack)?.widgets).toEqual([])
+  expect(getWidgetFile(file)).toMatchObject({ content: 'Then and now', trashed: isTrashed })
+  expect(getWidget(note.id)?.content).toBe('Then and now')
 })
 
 test('the oldest of 40 snapshots can be restored, and what came later is in the trash', () => {

@@ -57,9 +57,24 @@ export function keepDocVersion(docId: string, { label, title, body }: { label: s
   )
 }
 
+/**
+ * What a save replaces may have come too soon after a version to become one, and would be missed a day later.
+ * When most of a text goes at once, by a mishap or for a new beginning, it is kept however new the last version is.
+ */
+function keepReplaced(id: string, body: unknown): void {
+  const stored = sql<[string], { length: number; hasVersion: number }>(
+    `SELECT octet_length(body) AS length, EXISTS (SELECT 1 FROM doc_snapshots WHERE doc_id = d.id) AS hasVersion FROM documents d WHERE id = ?`,
+  ).get(id)
+  if (!stored) return
+  const next = Buffer.byteLength(body instanceof Uint8Array ? body : (JSON.stringify(body) ?? ''))
+  const isCleared = next * 2 < stored.length
+  if (isCleared || stored.hasVersion) captureDocSnapshot(id, '', isCleared)
+}
+
 /** An editor's save: over the revision it started from, leaving a version behind. */
 export function saveDocumentBody(id: string, body: unknown, expectedBodyRev: number, label = ''): DocumentSave {
   return inTransaction(() => {
+    keepReplaced(id, body)
     const saved = updateDocumentBody(id, body, expectedBodyRev)
     if (saved.ok) captureDocSnapshot(id, label)
     return saved
@@ -71,6 +86,8 @@ export function saveWhenSound(id: string, body: unknown, expectedBodyRev: number
   if (!isLongBody(body)) return saveDocumentBody(id, body, expectedBodyRev, label)
   return save(body)
   async function save(long: Uint8Array) {
+    writeAlone(() => keepReplaced(id, long))
+    await nextTurn()
     const saved = await writeWhenSound(long, () => updateDocumentBody(id, long, expectedBodyRev))
     await nextTurn()
     if (saved.ok) writeAlone(() => captureDocSnapshot(id, label))

@@ -101,6 +101,21 @@ test('versions: soon after another only a labelled one, never the same twice, at
   vi.useRealTimers()
 })
 
+test('a finished text is kept when it is written over, days later or at once', () => {
+  vi.useFakeTimers({ now: 1_000_000, toFake: ['Date'] })
+  const { id } = newDocument('')
+  const long = 'The train leaves at nine, and we sit on the right. '.repeat(9)
+  const typed = ['Begun', 'Finished', 'Monday', long, 'Oh']
+  const minutes = [0, 1, 2000, 1, 1]
+  for (const [rev, text] of typed.entries()) {
+    vi.advanceTimersByTime((minutes[rev] ?? 0) * 60_000)
+    saveDocumentBody(id, tree(text), rev)
+  }
+  const kept = listDocSnapshots(id).map((version) => JSON.stringify(restoreDocSnapshot(version.id)?.body))
+  for (const text of ['Begun', 'Finished', long]) expect(kept).toContain(JSON.stringify(tree(text)))
+  vi.useRealTimers()
+})
+
 test('what a feature overwrites can be brought back', () => {
   const { id } = newDocument('mine')
   changeDocument(id, { body: tree('written by a model') }, 'AI generate')

@@ -1,16 +1,17 @@
 // A desk's own history: its widgets as they were, to go back to or to branch from.
 import { newId } from '../../shared/newId.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
-import type { BranchedDesk, Snapshot, SnapshotMeta } from '../../shared/records/desk.ts'
+import type { BranchedDesk, BroughtBack, RestoredDesk, Snapshot, SnapshotMeta } from '../../shared/records/desk.ts'
 import type { Widget } from '../../shared/records/widget.ts'
+import type { WidgetFile } from '../../shared/records/widgetFile.ts'
 import { fromWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { captureDocSnapshot } from './documentSnapshots.ts'
-import { isLiveWidgetFile, restoreDocument } from './documents.ts'
+import { isLiveWidgetFile, restoreDocument, trashDocument } from './documents.ts'
 import { createNode } from './nodes.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
 import { copyWidgets } from './widgetCopies.ts'
-import { getWidgetFile } from './widgetFiles.ts'
-import { getWidget, writeWidgetBack } from './widgetRecords.ts'
+import { getWidgetFile, updateWidgetFile } from './widgetFiles.ts'
+import { getWidget, widgetTrashTime, writeWidget, writeWidgetBack } from './widgetRecords.ts'
 import { deleteWidget, fileQuietly, listWidgetsByTask, updateWidget } from './widgets.ts'
 
 export const MAX_PER_TASK = 40
@@ -62,27 +63,42 @@ export function createSnapshot(taskId: string, label = ''): SnapshotMeta {
 }
 
 /** Brings the desk back to the snapshot. What came later goes to the trash, from where it can be restored. */
-export function restoreSnapshot(id: string): { taskId: string; widgets: Widget[] } | null {
+export function restoreSnapshot(id: string, taken?: BroughtBack): RestoredDesk | null {
   return inTransaction(() => {
     // Read first: storing the desk as it is may drop the oldest snapshot, which may be this one.
     const snapshot = getSnapshot(id)
     if (!snapshot) return null
     const { taskId } = snapshot.meta
     createSnapshot(taskId, 'Before restore')
-    snapshot.widgets.forEach(bringFileBack)
+    if (taken) takeBack(taken)
+    const away = snapshot.widgets.filter((widget) => !getWidget(widget.id) || widgetTrashTime(widget.id) !== null)
+    const broughtBack = { widgets: away.flatMap((widget) => getWidget(widget.id) ?? []), files: away.flatMap((one) => fileOf(one) ?? []) }
+    for (const file of snapshot.widgets.map(fileOf)) if (file?.trashed) restoreDocument(file.id)
     const kept = new Set(snapshot.widgets.map((widget) => widget.id))
     for (const widget of listWidgetsByTask(taskId)) if (!kept.has(widget.id)) deleteWidget(widget.id)
     for (const widget of snapshot.widgets) writeBack({ ...widget, taskId })
-    return { taskId, widgets: listWidgetsByTask(taskId) }
+    return { taskId, widgets: listWidgetsByTask(taskId), broughtBack }
   })
 }
 
 const groupsOf = ({ id, syncGroupId }: Widget) => [getWidget(id)?.syncGroupId ?? null, syncGroupId]
 
-/** Beside a file that stayed in the trash the widget would get a second one with the same words. */
-function bringFileBack(widget: Widget): void {
-  const groups = groupsOf(widget)
-  if (!groups.some(isLiveWidgetFile)) groups.some((group) => restoreDocument(fromWidgetFileRef(group) ?? ''))
+/** Also one in the trash: beside it the widget would get a second one with the same words. */
+function fileOf(widget: Widget): WidgetFile | undefined {
+  const files = groupsOf(widget).flatMap((group) => getWidgetFile(fromWidgetFileRef(group) ?? '') ?? [])
+  return files.find((file) => !file.trashed) ?? files[0]
+}
+
+/** The steps before the restoration bring them back next, and with them what was written since the snapshot. */
+function takeBack({ widgets, files }: BroughtBack): void {
+  for (const { id, title, content, color, trashed } of files) {
+    updateWidgetFile(id, { title, content, color })
+    if (trashed) trashDocument(id)
+  }
+  for (const { id, taskId, syncGroupId, ...widget } of widgets) {
+    deleteWidget(id)
+    writeWidget(id, widget)
+  }
 }
 
 /** The instance of a file shows what the file holds, so what the widget showed then goes into the file, whose version is kept. */

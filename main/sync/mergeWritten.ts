@@ -1,6 +1,6 @@
 // A text that was edited here and elsewhere before either knew: both people's work goes into one, by the text that both started from.
 // Of documents, what gave way stays as a version; of work widgets, the desk as it was.
-import { joinByWord } from '../../shared/carryOver.ts'
+import { joinByWord, withoutTwice } from '../../shared/carryOver.ts'
 import { mergeBodies, mergeJoining } from '../../shared/liveDocuments/mergeBodies.ts'
 import { joinAdded, joinLines } from '../../shared/mergeTexts.ts'
 import { isObject, parseJson } from '../../shared/records/common.ts'
@@ -128,19 +128,21 @@ function joinDocuments(ours: Row, theirs: RowValues, merged: MergedRow): Joined 
   return { text: text === later ? null : text, areApart }
 }
 
-/** Of a widget that others have too. There they are put together already, or will be when the desk brings the others': once is enough. */
-const wordsOfOthers = (fileId: string) =>
-  sqlValue<[string], string>(
-    `SELECT content FROM widgets WHERE sync_group_id = ? AND NOT ${IS_WITH_ITS_FILE} AND trashed_at IS NULL LIMIT 1`,
-  ).get(toWidgetFileRef(fileId))
+/** Of one widget, on which words come by more than one way. */
+export function joinOnce(old: string, first: string, second: string) {
+  if ([old, first, second].some((text) => text.startsWith('{'))) return mergeContent(old, first, second)
+  const rest = withoutTwice(old, first, second)
+  return mergeContent(old, withoutTwice(old, rest, first), rest)
+}
 
 /** The file of a work widget holds the same words as the widget. */
 function joinWidgetFiles(ours: Row, theirs: RowValues, [old, first, second]: unknown[]): { body: unknown; areApart: boolean } | null {
   if (!isObject(old) || !isObject(first) || !isObject(second) || !JOINED_KINDS.includes(String(first.kind))) return null
   if (typeof old.content !== 'string' || typeof first.content !== 'string' || typeof second.content !== 'string') return null
   const carried = parseJson(carryToRow('document', ours, String(theirs.body ?? '')) ?? '')
-  const whole = wordsOfOthers(ours.id) ?? (isObject(carried) ? String(carried.content) : undefined)
-  const joined = whole === undefined ? mergeContent(old.content, first.content, second.content) : { content: whole, areApart: false }
+  const joined = isObject(carried)
+    ? { content: String(carried.content), areApart: false }
+    : joinOnce(old.content, first.content, second.content)
   if (!joined) return null
   const { content, areApart } = joined
   const [base, later, earlier] = [old, first, second].map((body) => ({ ...body, content }))

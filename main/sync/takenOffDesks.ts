@@ -6,6 +6,7 @@ import { SYNC_TABLES } from '../db/schema/sync.ts'
 import { getMeta, setMeta } from '../db/session.ts'
 import { sql, sqlValue } from '../db/statements.ts'
 import { keepBase, UNKNOWN_BASE } from './bases.ts'
+import { settleCarried } from './carriedOff.ts'
 import { forgetPlaces } from './ownPlacings.ts'
 import { type Gone, noteGone, readGone } from './rows.ts'
 import { deskScope, scopeOfRow } from './scopes.ts'
@@ -65,4 +66,5 @@ export function takeOffDesk(type: SyncItemType, id: string, root: string, gone?:
     sql(`UPDATE ${table} SET sync_rev = ?, needs_sync = 1 WHERE id = ?`).run(readGone(type, id, scope)?.base_rev ?? 0, id)
     sql('DELETE FROM sync_gone WHERE type = ? AND id = ? AND scope = ?').run(type, id, scope)
   })
+  if (type === 'widget') settleCarried(id, deskScope(root))
 }

@@ -49,9 +49,11 @@ export function writeItem({ item, source, ours, isRepaired, isElsewhere }: Arriv
   const column = wordsOfFile === undefined ? textColumn(type) : null
   const words = ours && column ? wordsToMerge(type, ours, times) : null
   const mine = ours && column && words ? { ...ours, [column]: words.text } : ours
+  // Everybody had heard of what is in the trash: whoever brings it back has seen less of it, and knows what they want.
+  const isHeard = ours !== null && ours.trashed_at !== null && ours.needs_sync === 0 && !isElsewhere
   const merged: MergedRow = mine
     ? mergeRows(
-        { values: pickColumns(mine, columns), times: column && words ? { ...times, [column]: words.editedAt } : times },
+        { values: pickColumns(mine, columns), times: isHeard ? {} : column && words ? { ...times, [column]: words.editedAt } : times },
         { values: given, times: item.edited },
       )
     : { values: given, times: timesOf(given, item.edited), isOursNewer: false, isIncomplete: false, contested: [] }
@@ -64,6 +66,7 @@ export function writeItem({ item, source, ours, isRepaired, isElsewhere }: Arriv
     values.sync_group_id = given.sync_group_id
   // Once they are joined, they count as known.
   const hasNews = type === 'widget' && source.kind === 'shared' && ours !== null && hasNewWords(ours, given)
+  const unsentSince = type === 'widget' && ours?.trashed_at != null ? baseOf(type, id) : undefined
   const joined = mine?.needs_sync === 1 && wordsOfFile === undefined ? joinWords(type, mine, given, merged, values) : null
   if (type === 'widget' && values.kind === 'custom' && source.kind !== 'personal' && typeof values.content === 'string')
     values.content = keepOwnPermissions(values.content, typeof ours?.content === 'string' ? ours.content : null)
@@ -119,7 +122,7 @@ export function writeItem({ item, source, ours, isRepaired, isElsewhere }: Arriv
     ...(byOthers && { [BY_OTHERS]: 1 }),
   })
   const left = ours && type === 'widget' && source.kind === 'personal' ? fileLeftBehind(ours, { values, times: merged.times }) : null
-  written.push({ type, id, values, before: ours, fromDesk: source.kind === 'shared', isApart, fileBehind: behind ?? left })
+  written.push({ type, id, values, before: ours, fromDesk: source.kind === 'shared', isApart, fileBehind: behind ?? left, unsentSince })
 }
 
 /** Somebody else's, which whoever deleted the note here had not seen. */

@@ -144,8 +144,11 @@ function holdsFiles(path: string): boolean {
 }
 
 export async function chooseAndRestore(): Promise<RestoreResult> {
+  const { count, dir } = backupInfo()
   const [path] = await platform().dialogs.pick('file', {
     title: 'Restore from a OmbrixDesk backup',
+    // It mostly lies in a hidden folder, to which the dialog shows no way.
+    ...(count && { startAt: dir }),
     filters: [{ name: 'OmbrixDesk backup', extensions: ['zvbackup', 'db'] }],
   })
   if (!path) return { ok: false, canceled: true }

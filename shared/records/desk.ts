@@ -1,5 +1,6 @@
 // What stands around a desk: templates, its own history, its layout per device, and what was shared.
 import type { CopiedWire, Widget } from './widget.ts'
+import type { WidgetFile } from './widgetFile.ts'
 
 export interface TemplateWidget
   extends Pick<Widget, 'kind' | 'title' | 'content' | 'x' | 'y' | 'width' | 'height' | 'color'>,
@@ -25,6 +26,17 @@ export interface SnapshotMeta {
 export interface Snapshot {
   meta: SnapshotMeta
   widgets: Widget[]
+}
+
+/** Widgets and files that did not stand on a desk, as they were before an earlier state of it was brought back with them. */
+export interface BroughtBack {
+  widgets: Widget[]
+  files: WidgetFile[]
+}
+export interface RestoredDesk {
+  taskId: string
+  widgets: Widget[]
+  broughtBack: BroughtBack
 }
 
 export interface BranchedDesk {

@@ -23,6 +23,7 @@ test.each<[what: string, kind: Line, at: number, formulas: string[], after: stri
   ['a row between a total and what is above it', 'row', 2, ['=SUM(B1:B2)', '', ''], ['=SUM(B1:B2)', '', '', '=MAX(Plan!B2:B4)']],
   ['a column before a total', 'col', 3, ['', '', '=SUM(B2:C2)'], ['', '', '=SUM(B2:D2)', '=MAX(Plan!B2:B3)']],
   ['a column before shares', 'col', 3, ['', '', '=C2/SUM(C2:C3)'], ['', '', '=C2/SUM(C2:C3)', '=MAX(Plan!B2:B3)']],
+  ['a column behind a sum that grows from row to row', 'col', 3, ['', '', '=SUM(C$2:C2)'], ['', '', '=SUM(C$2:C2)', '=MAX(Plan!B2:B3)']],
 ])('%s', (_, kind, at, [last = '', other = '', wide = ''], after) => {
   const [plan, sum] = insertLines(bodyOf(last, other, wide), 0, kind, at).sheets
   const end = plan?.rows.at(-1) ?? []

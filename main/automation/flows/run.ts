@@ -44,7 +44,7 @@ async function runActions({ id, actions, enabled }: Flow): Promise<FlowStepResul
   for (const action of actions) {
     const now = getFlow(id)
     if (!now || (enabled && !now.enabled)) return [...steps, { ...about(action), ok: false, message: STOPPED }]
-    noteStepBegun(id, steps, action)
+    noteStepBegun(id, steps, action, action === actions.at(-1))
     const done = await runAction(action, ai, orgId)
     ai = done.ai
     steps.push(done.result)

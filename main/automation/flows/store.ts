@@ -96,11 +96,12 @@ export function deleteFlow(id: string): boolean {
   return isGone
 }
 
-const CUT_OFF = 'OmbrixDesk was closed while this step was at work. The steps after it did not run.'
+const CUT_OFF = 'OmbrixDesk was closed while this step was at work.'
 
 /** A run that ends with the application is not begun again, or its mail would go out twice. It says where it stopped instead. */
-export function noteStepBegun(id: string, done: readonly FlowStepResult[], { id: actionId, type }: FlowAction): void {
-  const cut: FlowStepResult = { actionId: String(actionId ?? ''), type: String(type ?? ''), ok: false, message: CUT_OFF }
+export function noteStepBegun(id: string, done: readonly FlowStepResult[], { id: actionId, type }: FlowAction, isLast: boolean): void {
+  const message = isLast ? CUT_OFF : `${CUT_OFF} The steps after it did not run.`
+  const cut: FlowStepResult = { actionId: String(actionId ?? ''), type: String(type ?? ''), ok: false, message }
   updateColumns('zv_flows', id, { last_run_at: Date.now(), last_status: 'error', last_log: JSON.stringify([...done, cut]) })
   notify('automationChanged', 'flows')
 }

@@ -87,6 +87,8 @@ export function ensureSyncSchema(db: Db): void {
   `)
   // Given by the sweep that forgets old notes: a note without a time is new.
   for (const table of ['sync_gone', 'sync_waiting']) ensureColumns(db, table, { noted_at: 'INTEGER' })
+  // Those of a widget when it was carried off a shared desk.
+  ensureColumns(db, 'sync_gone', { words: 'TEXT' })
   ensureColumns(db, 'shared_files', { saved_at: 'INTEGER NOT NULL DEFAULT 0' })
   ensureTable(db, 'zv_live_desks', {
     columns: `desk_id TEXT PRIMARY KEY, token TEXT NOT NULL UNIQUE, revision INTEGER NOT NULL DEFAULT 0, last_published_at INTEGER, last_error TEXT,
@@ -238,7 +240,7 @@ function ensureMoveTrigger(db: Db, type: SyncItemType, table: string): void {
   INSERT OR REPLACE INTO sync_gone (type, id, scope, base_rev, sent)
     SELECT '${type}', OLD.id, ${scopeExpression(type, 'OLD')}, OLD.sync_rev, 0;
   UPDATE ${table} SET sync_rev = coalesce((SELECT base_rev FROM sync_gone WHERE ${itsNote}), 0), needs_sync = 1 WHERE id = NEW.id;
-  DELETE FROM sync_gone WHERE ${itsNote};
+${type === 'widget' ? `  INSERT OR REPLACE INTO sync_words SELECT id, words FROM sync_gone WHERE ${itsNote} AND words IS NOT NULL;\n` : ''}  DELETE FROM sync_gone WHERE ${itsNote};
 END`,
   )
 }

@@ -122,6 +122,33 @@ const widgets: Category = async ({ text, folded, words }) => {
   return bestOf(hits, folded, PER_CATEGORY)
 }
 
+const CONTACT_WORDS = ['name', 'email', 'phone', 'company', 'role', 'address', 'notes'] as const
+/** People are found on the desks whose widget shows them, all of a desk together. */
+const contacts: Category = (query) => {
+  const { condition, args } = mayHave(
+    CONTACT_WORDS.map((column) => `c.${column}`),
+    query,
+  )
+  const found = rows<Record<(typeof CONTACT_WORDS)[number], string | null> & { widgetId: string; taskId: string }>(
+    `SELECT ${CONTACT_WORDS.map((column) => `c.${column}`).join(', ')}, min(w.id) AS widgetId, w.task_id AS taskId FROM contacts c
+     JOIN contact_links l ON l.contact_id = c.id JOIN nodes n ON n.id = l.node_id
+     JOIN widgets w ON w.task_id = n.id AND w.kind = 'contacts' AND w.trashed_at IS NULL AND w.archived = 0
+     WHERE ${DESK_IS_LIVE} AND ${condition} GROUP BY c.id, n.id ORDER BY c.updated_at DESC`,
+    ...args,
+  )
+  const hits = new Map<string, SearchHit>()
+  for (const { widgetId: id, taskId, name, ...others } of found) {
+    const title = name ?? ''
+    const said = Object.values(others).filter(Boolean).join(' · ')
+    const score = scoreMatch(title, said, query.folded)
+    const before = hits.get(id)
+    if (!score) continue
+    if (before) hits.set(id, { ...before, title: `${before.title}, ${title}`, score: Math.max(before.score, score) })
+    else hits.set(id, { type: 'widget', id, title, snippet: makeSnippet(said, query.text), score, taskId, widgetKind: 'contacts' })
+  }
+  return bestOf([...hits.values()], query.folded, PER_CATEGORY)
+}
+
 const documents: Category = async ({ text, folded, words }) => {
   const titled = (await documentTitles.find(folded)).slice(0, PASSAGES)
   const said = titled.length < PER_CATEGORY ? await searchTyped({ words, sourceType: 'document', limit: PASSAGES }) : []
@@ -371,6 +398,7 @@ export const CATEGORIES: Readonly<Record<string, Category>> = {
   desks,
   thoughts,
   widgets,
+  contacts,
   documents,
   tableRows,
   rowsInFiles,

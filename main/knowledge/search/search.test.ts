@@ -3,6 +3,7 @@ import { formatDayOfWeek, formatTime } from '../../../shared/dates.ts'
 import { mentionToken } from '../../../shared/mentions/mentions.ts'
 import type { TableColumn } from '../../../shared/records/table.ts'
 import { createTimeBlock } from '../../calendar/blocks.ts'
+import { createContact } from '../../calendar/contacts.ts'
 import { createDocument } from '../../db/documents.ts'
 import { ingestFromBuffer } from '../../db/files.ts'
 import { createNode } from '../../db/nodes.ts'
@@ -111,6 +112,17 @@ test('everything with the words is found, what says them in its title first', as
   expect(elsewhere.map(({ type }) => type)).not.toContain('mail')
   expect(await searchAll(' k ')).toEqual([])
   expect(await titles('When was the kiln loaded?')).toEqual(['Firing'])
+})
+
+test('people are found by all that is known of them, where their desk shows them', async () => {
+  const [taskId, empty] = [desk('Porto'), desk('Lagos')]
+  const { id } = createWidget({ taskId, kind: 'contacts' })
+  for (const name of ['Inês Prado', 'Rui Prado']) createContact({ name, role: 'Night porter', address: 'Rua Formosa 339', nodeId: taskId })
+  createContact({ name: 'Eva Prado', nodeId: empty })
+  const [hit, ...others] = await searchAll('ines')
+  expect([hit, others]).toEqual([expect.objectContaining({ type: 'widget', id, taskId, title: 'Inês Prado' }), []])
+  expect((await titles('formosa'))[0]?.split(', ').sort()).toEqual(['Inês Prado', 'Rui Prado'])
+  expect(await titles('eva')).toEqual([])
 })
 
 test('case, accents and scripts do not matter, nor does the order of words', async () => {

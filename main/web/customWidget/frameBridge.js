@@ -168,6 +168,12 @@
     true,
   )
 
+  const keep = () => {
+    clearTimeout(saving)
+    saving = 0
+    post('state', copy(state, {}))
+  }
+
   const ombri = {
     getState: () => copy(state, {}),
     setState(next) {
@@ -175,7 +181,7 @@
       state = next
       typed = null
       clearTimeout(saving)
-      saving = setTimeout(() => post('state', copy(state, {})), 250)
+      saving = setTimeout(keep, 250)
       return true
     },
     setTitle(text) {
@@ -218,6 +224,11 @@
     for (const port of ports) {
       line = port
       port.onmessage = () => port.postMessage(holdsWords())
+    }
+    // The application ends or the desk is left: nothing can wait any more.
+    if (data.type === 'save') {
+      if (saving) keep()
+      post('saved', 1)
     }
     if (data.type === 'act-result') waiting.get(data.id)?.(data.payload)
     if (data.type !== 'inputs') return

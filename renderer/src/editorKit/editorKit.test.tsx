@@ -499,8 +499,9 @@ test('a stage takes the keys that belong to nobody, but for those of a document 
   for (const target of panel.children) {
     fireEvent.keyDown(target, { key: 'z', ctrlKey: true })
     fireEvent.keyDown(target, { key: 'c' })
+    fireEvent.keyDown(target, { key: 'a', ctrlKey: true })
   }
-  expect(taken, 'what was chosen in a panel is taken back, what is typed there is its own').toEqual(['a', 'z', 'z'])
+  expect(taken, 'what was chosen in a panel is taken back, what is typed there is its own').toEqual(['a', 'z', 'a', 'z'])
   end()
   panel.remove()
   stage.remove()

@@ -30,12 +30,22 @@ function isWriting({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent): bo
   return target.matches(IN_TEXT) || (target.matches('button') && !target.closest(OWN_LETTERS))
 }
 
+/** On a button the browser would mark all words of the window. */
+const isMarkingAll = ({ key, ctrlKey, metaKey, shiftKey, altKey, target }: KeyboardEvent): boolean =>
+  key.toLowerCase() === 'a' &&
+  (ctrlKey || metaKey) &&
+  !shiftKey &&
+  !altKey &&
+  target instanceof Element &&
+  target.matches('button') &&
+  !target.closest(OWN_LETTERS)
+
 /** Nothing has the focus once the file has its name: there the browser would take the name back, and the page would hear no key. */
 export function takeKeysFromNowhere(stageOf: () => Pick<HTMLElement, 'focus' | 'dispatchEvent'> | null, isText = false): () => void {
   const onKey = (event: KeyboardEvent) => {
     if (undoKeyIntent(event) && !isCovered() && undoInWidget(event)) return event.stopImmediatePropagation()
     const isInPanel = isUndoInPanel(event)
-    const isNowhere = event.target === document.body || (isText && isWriting(event))
+    const isNowhere = event.target === document.body || isMarkingAll(event) || (isText && isWriting(event))
     const isElsewhere = (!isNowhere && !isInPanel) || isCovered()
     const stage = stageOf()
     if (isElsewhere || !stage || isLeaving() || NOT_OURS.test(event.key)) return

@@ -55,9 +55,10 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
   const selectedIds = useFilesViewStore((state) => state.selectedIds)
   const here = useFilesViewStore((state) => state.entries)
   const isTop = useFilesViewStore((state) => state.cwd === null)
-  const isOfAllKinds = useFilesViewStore((state) => state.typeFilter === 'all')
+  const showsDocuments = useFilesViewStore(({ typeFilter }) => typeFilter === 'all' || typeFilter === 'documents')
+  const isNarrowed = useFilesViewStore(({ typeFilter }) => typeFilter !== 'all')
   const unfiled = useNotFiled(here, search)
-  const notFiled = isOfAllKinds && !inTrash && (search.trim() || (isTop && isFolder && !tile)) ? unfiled : []
+  const notFiled = showsDocuments && !inTrash && (search.trim() || (isTop && isFolder && !tile)) ? unfiled : []
   const selectedId = useFilesViewStore((state) => state.selectedId)
 
   useEffect(() => {
@@ -246,7 +247,7 @@ export default function FilesView({ folderId, entryId, only, inTrash: startsInTr
         {...listFocus}
         className={join(styles.sheet, over && styles.over)}
         // What was found stands below, by itself.
-        hidden={!!search.trim() && !visible.length && notFiled.length > 0}
+        hidden={(!!search.trim() || isNarrowed) && !visible.length && notFiled.length > 0}
         onContextMenu={inTrash ? undefined : openBackgroundMenu}
       >
         {content()}

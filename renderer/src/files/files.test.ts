@@ -247,6 +247,10 @@ const none = { ids: [], focus: null, anchor: null }
 test('selecting by click, arrows and letters', () => {
   const all = ['1', '2', '3', '4', '5', '6']
   expect(moveKeyboardSelection(all, none, -1, false).focus).toBe('6')
+  expect([Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY].map((step) => moveKeyboardSelection(all, none, step, false).focus)).toEqual([
+    all[0],
+    all.at(-1),
+  ])
   expect(moveKeyboardSelection(all, { ...none, focus: '6' }, 1, false).focus).toBe('6')
   let chosen = clickSelection(all, none, '2', { toggle: false, extend: false })
   for (let k = 0; k < 3; k++) chosen = moveKeyboardSelection(all, chosen, 1, true)

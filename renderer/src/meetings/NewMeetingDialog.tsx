@@ -17,16 +17,19 @@ interface Written {
   title: string
   notes: string
   transcript: string
+  /** As its field holds it; without it the meeting is of now. */
+  when?: string
 }
 
-export async function addMeeting({ title, notes, transcript }: Written, booked?: TimeBlock): Promise<MeetingRecord> {
+export async function addMeeting({ title, notes, transcript, when = '' }: Written, booked?: TimeBlock): Promise<MeetingRecord> {
   const { create, update } = useMeetingsStore.getState()
   const segments = readPastedTranscript(transcript)
   const last = segments?.at(-1)
+  const createdAt = booked?.startMs ?? (when ? new Date(when).getTime() : undefined)
   const meeting = await create({
     title: title.trim() || booked?.title || 'Untitled meeting',
     ...placeOf(booked),
-    ...(booked && { createdAt: booked.startMs }),
+    ...(createdAt && { createdAt }),
     transcript: transcript.trim(),
     durationSec: last ? last.endMs / 1000 : null,
   })
@@ -104,6 +107,15 @@ export function NewMeetingDialog({ onClose, onMade }: { onClose: () => void; onM
               { value: '', label: 'Not booked' },
               ...recent.map(({ id, title, startMs }) => ({ value: id, label: `${title || 'Meeting'} · ${formatFullMoment(startMs)}` })),
             ]}
+          />
+        )}
+        {!blockId && (
+          <TextField
+            label="When (optional)"
+            type="datetime-local"
+            value={written.when ?? ''}
+            onChange={set('when')}
+            hint="Without it: now."
           />
         )}
         <TextArea label="Your notes" rows={4} value={written.notes} onChange={set('notes')} />

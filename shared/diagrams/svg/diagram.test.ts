@@ -57,11 +57,13 @@ describe('a picture of a diagram', () => {
     expect(texts(svg)).toEqual(['lane', 'line', 'box'])
   })
 
-  test('breaks the label of a short line where the shapes at its ends would cover it', () => {
+  test('breaks the label of a short line where the shapes at its ends would cover it, or it the head', () => {
     const label = 'yes, over € 5,000'
-    const between = (x: number) => texts(draw([{}, { x }], { edges: [{ source: 'n0', target: 'n1', label }] }).svg).filter(Boolean)
+    const between = (x: number, endArrow?: string) =>
+      texts(draw([{}, { x }], { edges: [{ source: 'n0', target: 'n1', label, endArrow }] }).svg).filter(Boolean)
     expect(between(900)).toEqual([label])
-    expect(between(200)).toEqual(['yes, over €', '5,000'])
+    expect(between(200, 'none')).toEqual(['yes, over €', '5,000'])
+    expect(between(200)).toEqual(['yes, over', '€ 5,000'])
   })
 
   test('writes the members of a class without striking them through', () => {

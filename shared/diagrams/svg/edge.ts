@@ -2,9 +2,13 @@
 import { fmt } from '../numbers.ts'
 import { arrowHeadPath } from '../routing/arrowHeads.ts'
 import type { RouteResult } from '../routing/route.ts'
-import { dashArray, esc, resolveEdgeStyle } from '../styles.ts'
+import { dashArray, esc, type ResolvedEdgeStyle, resolveEdgeStyle } from '../styles.ts'
 import type { MapEdge } from '../types.ts'
 import { LINE_HEIGHT, textUnits, wrapText } from './text.ts'
+
+const headSize = ({ strokeWidth }: { strokeWidth: number }) => 5 + 2.2 * strokeWidth
+/** How far the plate of a label goes beyond its words on either side. */
+const PLATE = 4
 
 export function edgeSvg(edge: MapEdge, route: RouteResult, themeId: string | undefined, background: string): string {
   const style = resolveEdgeStyle(edge, themeId)
@@ -14,7 +18,7 @@ export function edgeSvg(edge: MapEdge, route: RouteResult, themeId: string | und
     `<path class="obx-edge" d="${route.path}" fill="none" stroke="${color}" stroke-width="${style.strokeWidth}"${dashes ? ` stroke-dasharray="${dashes}"` : ''} stroke-linejoin="round"/>`,
   ]
   const [first, last] = [route.points[0], route.points.at(-1)]
-  const size = 5 + 2.2 * style.strokeWidth
+  const size = headSize(style)
   const heads = [
     ...(first ? arrowHeadPath(style.startArrow, first, route.startAngle, size) : []),
     ...(last ? arrowHeadPath(style.endArrow, last, route.endAngle, size) : []),
@@ -31,17 +35,20 @@ export function edgeSvg(edge: MapEdge, route: RouteResult, themeId: string | und
 /** Drawn after all lines, or the later ones would run across the words. */
 export function edgeLabelSvg(edge: MapEdge, route: RouteResult, themeId: string | undefined, background: string): string {
   if (!edge.label) return ''
-  const { fontSize, textColor } = resolveEdgeStyle(edge, themeId)
-  return edgeLabel(linesBetween(edge.label, route, fontSize), route.labelPoint, fontSize, textColor, background)
+  const style = resolveEdgeStyle(edge, themeId)
+  const { fontSize, textColor } = style
+  return edgeLabel(linesBetween(edge.label, route, style), route.labelPoint, fontSize, textColor, background)
 }
 
 const widthOf = (text: string, fontSize: number) => textUnits(text) * fontSize * 0.56
 
-/** Along a level line the shapes at its ends would cover what is wider: "€ 5,000" must not read "€ 5,00". */
-function linesBetween(label: string, { points, labelPoint }: RouteResult, fontSize: number): string[] {
+/** Along a level line the shapes at its ends would cover what is wider, "€ 5,000" must not read "€ 5,00", and it would cover the heads. */
+function linesBetween(label: string, { points, labelPoint }: RouteResult, style: ResolvedEdgeStyle): string[] {
+  const { fontSize, startArrow, endArrow } = style
   const lines = label.split(/\r?\n/)
   const isLevel = points.every(({ y }) => Math.abs(y - labelPoint.y) < 1)
-  const room = 2 * Math.min(...[points[0], points.at(-1)].map((end) => Math.abs((end ?? labelPoint).x - labelPoint.x)))
+  const reach = (end = labelPoint, head?: string) => Math.abs(end.x - labelPoint.x) - (head === 'none' ? 0 : headSize(style) + PLATE)
+  const room = 2 * Math.max(0, Math.min(reach(points[0], startArrow), reach(points.at(-1), endArrow)))
   if (!isLevel || lines.every((line) => widthOf(line, fontSize) <= room)) return lines
   const longest = Math.max(...label.split(/\s+/).map((word) => widthOf(word, fontSize)))
   return wrapText(label, Math.max(room, longest), fontSize, Number.POSITIVE_INFINITY)
@@ -49,7 +56,7 @@ function linesBetween(label: string, { points, labelPoint }: RouteResult, fontSi
 
 function edgeLabel(lines: string[], at: { x: number; y: number }, fontSize: number, textColor: string, background: string): string {
   const height = LINE_HEIGHT * fontSize
-  const w = Math.max(...lines.map((line) => widthOf(line, fontSize))) + 8
+  const w = Math.max(...lines.map((line) => widthOf(line, fontSize))) + 2 * PLATE
   const h = lines.length * height + 4
   const plate = `<rect x="${fmt(at.x - w / 2)}" y="${fmt(at.y - h / 2)}" width="${fmt(w)}" height="${fmt(h)}" rx="3" fill="${esc(background)}" fill-opacity="0.92"/>`
   const texts = lines.map((line, i) => {

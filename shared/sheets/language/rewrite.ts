@@ -73,6 +73,15 @@ export function rangesOfRows(text: string, column?: number): (readonly [number, 
   return found
 }
 
+export function readsCell(text: string, r: number, c: number): boolean {
+  let isRead = false
+  rewrite(text, (node) => {
+    isRead ||= node.kind === 'ref' && node.sheet === undefined && node.r === r && node.c === c
+    return node
+  })
+  return isRead
+}
+
 export const readsManyRows = (text: string): boolean => rangesOfRows(text).length > 0
 
 /**
@@ -217,8 +226,11 @@ export function readAddedLines(body: SheetBody, { tab, kind, at, many }: AddedLi
   const sheet = body.sheets[tab]
   if (!sheet) return body
   const isOfTab = ({ sheet: name }: RangeNode, home: number) => (name === undefined ? home === tab : sameName(name, sheet.name))
-  const endsHere = ({ r1, c1, r2, c2 }: RangeNode) =>
-    kind === 'row' ? r2 === at - 1 && (r1 < r2 || c1 === c2) : c2 === at - 1 && (c1 < c2 || r1 === r2)
+  // "F$2:F2" is the first of those that grow from row to row, and none across columns.
+  const endsHere = ({ r1, c1, r2, c2, absR1, absC1, absR2, absC2 }: RangeNode) =>
+    kind === 'row'
+      ? r2 === at - 1 && (r1 < r2 || (c1 === c2 && absC1 === absC2))
+      : c2 === at - 1 && (c1 < c2 || (r1 === r2 && absR1 === absR2))
   const cellsOf = ({ r1, c1, r2, c2 }: RangeNode) => [r1, c1, r2, c2].join()
   const change = (text: string, home: number, to: (node: RangeNode) => RangeNode) =>
     text.includes(':') && (kind === 'col' || text.includes(String(at)))

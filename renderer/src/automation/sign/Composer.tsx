@@ -8,8 +8,8 @@ import styles from './Sign.module.css'
 import { useSignRequestStore } from './signStore.ts'
 
 /** A new agreement: its words and who signs them. What is begun is there again after the screen was left, also by a crash. */
-export function Composer({ onDone }: { onDone: (id: string | null) => void }) {
-  const [words, setWords, forget] = useKeptWords('new agreement', { title: '', body: '', names: '' })
+export function Composer({ keptAs, onDone }: { keptAs: string; onDone: (id: string | null) => void }) {
+  const [words, setWords, forget] = useKeptWords(keptAs, { title: '', body: '', names: '' })
   const { title, body, names } = words
   const type = (field: Partial<typeof words>) => setWords((before) => ({ ...before, ...field }))
   const signers = splitNames(names)

@@ -1,15 +1,18 @@
 // Agreements that people sign one after another on this computer.
-import { useEffect } from 'react'
+import { useEffect, useMemo } from 'react'
 import type { SignRequest } from '../../../../shared/automation/sign.ts'
+import { isPersonalOrg } from '../../../../shared/organisation.ts'
 import { formatMoment } from '../../lib/dates.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { EmptyState } from '../../lib/kit/EmptyState.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { hasKeptWords } from '../../lib/kit/keptWords.ts'
 import { Skeleton } from '../../lib/kit/Skeleton.tsx'
 import { MetricTile } from '../../lib/page/MetricTile.tsx'
 import { PageHeader } from '../../lib/page/PageHeader.tsx'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
+import { useOrgStore } from '../../lib/stores/organisations.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useRemembered } from '../lib/remembered.ts'
 import { useIntent } from '../lib/useIntent.ts'
@@ -30,7 +33,11 @@ async function askToDelete({ id, title, signers }: SignRequest): Promise<boolean
 export default function SignScreen() {
   const { requests, loaded, error } = useSignRequestStore()
   const [selected, setSelected] = useRemembered<string | null>('open sign', null)
-  const [isComposing, setIsComposing] = useRemembered('begun agreement', false)
+  const organisation = useOrgStore((state) => state.activeOrgId)
+  // What was begun in one organisation is not to be signed in another.
+  const words = isPersonalOrg(organisation) ? 'new agreement' : `new agreement ${organisation}`
+  const isBegun = useMemo(() => hasKeptWords(words), [words])
+  const [isComposing, setIsComposing] = useRemembered(words, isBegun)
   useEffect(() => void useSignRequestStore.getState().load(), [])
   const view = useViewStore((state) => state.view)
   useEffect(() => {
@@ -76,6 +83,8 @@ export default function SignScreen() {
           <div className={styles.list}>
             {isComposing && (
               <Composer
+                key={words}
+                keptAs={words}
                 onDone={(id) => {
                   setIsComposing(false)
                   if (id) setSelected(id)

@@ -99,6 +99,8 @@ test('guests get the time that holds when their invitations go, and later change
   await vi.advanceTimersByTimeAsync(INVITE_HOLD_MS)
   expect(mails()[0]?.text).toContain('When: Saturday, 2 January 2027, 09:00 – 09:30 (')
   await updateBlockWithUndo({ ...block, startMs }, { startMs: new Date(2027, 0, 3, 9).getTime() }, true)
+  // Whoever looks away would leave them waiting at the old time.
+  await vi.advanceTimersByTimeAsync(600_000)
   expect(useNoticeStore.getState().notice).toMatchObject({
     text: 'The guests have not been told of the new time.',
     action: { label: 'Write to them' },

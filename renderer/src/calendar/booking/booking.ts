@@ -40,7 +40,6 @@ function nameOf({ title, taskId }: Pick<TimeBlock, 'title' | 'taskId'>): string 
   return title || useWorkItemStore.getState().items.find(isIt)?.title || useNodeStore.getState().nodes.find(isIt)?.title || 'Focus'
 }
 const NOTICE_MS = 9000
-const TELL_MS = 20_000
 
 /** Meetings whose guests know nothing yet, as they stand: moved or deleted meanwhile, they are announced so, or not at all. */
 interface Unannounced {
@@ -136,7 +135,7 @@ interface Offer {
   isTaken: boolean
   isWithdrawn: boolean
 }
-/** Guests hear of a change from the user alone: says so, with a letter begun. `next`: others, who need another letter. */
+/** Guests hear of a change from the user alone: says so until answered, with a letter begun. `next`: others, who need another letter. */
 function offerToTell(to: readonly string[], sentence: string, letter: Omit<ComposeDraft, 'to'>, next?: () => Offer | null): Offer {
   const run = async () => {
     const isBegun = await writeMail({ to: [...to], ...letter })
@@ -145,12 +144,12 @@ function offerToTell(to: readonly string[], sentence: string, letter: Omit<Compo
     if (after) void offerNext(offer, after)
   }
   const again = () => {
-    showNotice(notice, TELL_MS)
+    showNotice(notice)
     return offer
   }
   const notice = { text: sentence, icon: 'group', action: { label: 'Write to them', run } }
   const offer: Offer = { notice, isTaken: false, isWithdrawn: false }
-  showNotice(offer.notice, TELL_MS)
+  showNotice(offer.notice)
   return offer
 }
 async function offerNext(offer: Offer, next: () => Offer | null): Promise<void> {

@@ -104,22 +104,23 @@ async function unlinkFromCopies(id: string) {
   const separated = await api.widgets.separate(id)
   if (!before || !separated) return
   const { made, widget } = separated
-  const { update } = useWidgetStore.getState()
-  const own = { content: widget.content, syncGroupId: widget.syncGroupId }
-  await update(id, own, { record: false })
+  // What was written meanwhile into the others, or into its own file, is there to stay.
+  const showAs = async ({ content, syncGroupId }: Widget) => {
+    const file = await api.widgetFiles.get(fromWidgetFileRef(syncGroupId) ?? '')
+    const shared = file ? { title: file.title, content: file.content, color: file.color } : { content }
+    await useWidgetStore.getState().update(id, { ...shared, syncGroupId }, { record: false })
+  }
+  await showAs(widget)
   let taken = made
   recordUndo({
     label: 'Unlink from synced copies',
     async undo() {
-      const { syncGroupId } = before
-      // What was written into the others meanwhile is theirs to keep.
-      const file = await api.widgetFiles.get(fromWidgetFileRef(syncGroupId) ?? '')
-      await update(id, { content: file?.content ?? before.content, syncGroupId }, { record: false })
+      await showAs(before)
       taken = await api.widgets.takeBack(made)
     },
     async redo() {
       await api.widgets.bringBack(taken)
-      await update(id, own, { record: false })
+      await showAs(widget)
     },
   })
 }

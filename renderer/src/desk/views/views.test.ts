@@ -127,6 +127,33 @@ test('two widgets have one wire, and undoing brings it back under whatever id th
   expect([ids(), stored[0]?.type]).toEqual([[['w4'], ['w4']], 'mirror'])
 })
 
+test('a wire that was removed comes back as the one that was drawn, so that Undo takes that away too', async () => {
+  let stored: WidgetLink[] = []
+  let count = 0
+  answerCalls({
+    widgetLinks: {
+      listByTask: () => stored,
+      create(source, target, _desk, type = 'context', id = `w${count++}`) {
+        stored = [wire(source, target, { id, type })]
+        return stored[0] ?? null
+      },
+      update: () => stored[0] ?? null,
+      delete(id) {
+        stored = stored.filter((link) => link.id !== id)
+        return true
+      },
+    },
+  })
+  const { loadForTask, create, remove } = useWidgetLinkStore.getState()
+  await loadForTask('desk')
+  await create('a', 'b', 'desk')
+  await remove('w0')
+  await useUndoStore.getState().undo()
+  expect(stored).toHaveLength(1)
+  await useUndoStore.getState().undo()
+  expect([stored, useWidgetLinkStore.getState().links]).toEqual([[], []])
+})
+
 test('an agent keeps what this version does not know, and its last good answer', () => {
   expect(parseWireConfig('{"intervalSec":10,"profileId":"p","history":"x","enabled":"no"}')).toMatchObject({
     intervalSec: 30,

@@ -62,7 +62,10 @@ export function useStudioKeys(root: RefObject<HTMLElement | null>, studio: DrawS
       if (isOurs || (isPlain && event.target instanceof Element && event.target.closest('[data-draw-canvas]'))) event.stopPropagation()
     }
     const onNowhere = (event: KeyboardEvent) => {
-      if (!onDesk && (event.target === document.body || event.target === document)) route(event)
+      if (onDesk || (event.target !== document.body && event.target !== document)) return
+      // What is copied or pasted goes by where the keyboard is.
+      if ((event.ctrlKey || event.metaKey) && !document.querySelector('[aria-modal="true"]')) focusCanvas(own)
+      route(event)
     }
     const onUp = (event: KeyboardEvent) => studio.keyUp(event)
     const onBlur = () => studio.letGo()

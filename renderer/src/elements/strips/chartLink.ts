@@ -91,6 +91,9 @@ export async function applyChartLink(host: ElementHost, id: string, link: ChartS
     },
     { pageId },
   )
+  if (data.series.every(({ values }) => values.every((value) => value === 0))) {
+    host.tell('These cells hold no numbers to draw. Link others, or type numbers there and refresh the chart.')
+  }
 }
 
 export async function refreshChart(host: ElementHost, id: string): Promise<void> {

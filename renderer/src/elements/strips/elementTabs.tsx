@@ -21,6 +21,7 @@ import { refreshChart } from './chartLink.ts'
 import { paletteOf } from './palette.ts'
 import styles from './strips.module.css'
 import { useElements, useElementTools, useSingle } from './tools.tsx'
+import { WordsInBar } from './WordsInBar.tsx'
 
 const GRADIENT = { color: '#6d5dfc', color2: '#22d3ee', angle: 135 }
 
@@ -169,18 +170,7 @@ export function ImageTab() {
   const patch = patcher(host, id)
   return (
     <>
-      <BarGroup label="Alt text">
-        <input
-          type="text"
-          className={styles.field}
-          placeholder="Alt text (for accessibility)"
-          aria-label="Alt text (for accessibility)"
-          value={alt}
-          onChange={(event) => patch({ alt: event.target.value }, 'alt')}
-          onBlur={() => host.endRun()}
-          onKeyDown={(event) => event.stopPropagation()}
-        />
-      </BarGroup>
+      <WordsInBar group="Alt text" label="Alt text (for accessibility)" value={alt} onChange={(next) => patch({ alt: next }, 'alt')} />
       <BarButton
         icon="swap_horiz"
         label="Replace image…"
@@ -286,18 +276,7 @@ export function ChartTab() {
   const set = (part: Partial<SlideChart>, run?: string) => patchElement(host, id, { chart: { ...chart, ...part } }, run)
   return (
     <>
-      <BarGroup label="Chart title">
-        <input
-          type="text"
-          className={styles.field}
-          placeholder="Chart title"
-          aria-label="Chart title"
-          value={chart.title ?? ''}
-          onChange={(event) => set({ title: event.target.value }, 'title')}
-          onBlur={() => host.endRun()}
-          onKeyDown={(event) => event.stopPropagation()}
-        />
-      </BarGroup>
+      <WordsInBar group="Chart title" value={chart.title ?? ''} onChange={(title) => set({ title }, 'title')} />
       <BarSelect
         label="Chart type"
         value={chart.type}

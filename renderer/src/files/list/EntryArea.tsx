@@ -120,8 +120,8 @@ export function EntryArea(props: EntryAreaProps) {
       if (mod || event.altKey) return false
       if (key === 'ArrowDown') return move(columns)
       if (key === 'ArrowUp') return move(-columns)
-      if (key === 'Home') return move(-visible.length)
-      if (key === 'End') return move(visible.length)
+      if (key === 'Home') return move(Number.NEGATIVE_INFINITY)
+      if (key === 'End') return move(Number.POSITIVE_INFINITY)
       if (columns > 1 && (key === 'ArrowRight' || key === 'ArrowLeft')) return move(key === 'ArrowRight' ? 1 : -1)
       if (key === 'ArrowRight') return focused?.kind === 'folder' && onOpen(focused)
       if (key === 'ArrowLeft' || key === 'Backspace') return props.onUp?.()

@@ -28,10 +28,11 @@ export function clickSelection(
     : { ids: [...ids, clicked], focus: clicked, anchor: clicked }
 }
 
+/** An endless step goes to the first or the last. */
 export function moveKeyboardSelection(visible: readonly string[], { focus, anchor }: Selection, step: number, extend: boolean): Selection {
   if (!visible.length) return { ids: [], focus: null, anchor: null }
   const before = visible.indexOf(focus ?? '')
-  const wanted = before < 0 ? (step > 0 ? 0 : visible.length - 1) : before + step
+  const wanted = before < 0 && Number.isFinite(step) ? (step > 0 ? 0 : visible.length - 1) : before + step
   const at = Math.max(0, Math.min(visible.length - 1, wanted))
   const next = visible[at] ?? null
   if (!extend) return { ids: next ? [next] : [], focus: next, anchor: next }

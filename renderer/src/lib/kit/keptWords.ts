@@ -35,6 +35,9 @@ function recall<State>(name: string, initial: State): State {
   return isAlike(stored, initial) ? (stored as State) : initial
 }
 
+/** Something was begun under this name. */
+export const hasKeptWords = (name: string): boolean => kept.has(name) || (!unwritten.has(name) && readStored(PREFIX + name) !== null)
+
 export interface KeptWordsOptions {
   /** For what may be a password or a code: it is forgotten with the window, since what outlives that lies readable on the disk. */
   isSecret?: boolean

@@ -48,11 +48,15 @@ export const useNoticeStore = createWindowStore<NoticeStore>((set, get) => {
       // The toast with its Undo says it already.
       if (!notice.action && useUndoStore.getState().toast?.label === notice.text) return
       clearTimeout(timer)
-      const before = get().notice
-      if (isPressing(notice)) covered = null
-      else if (before && isPressing(before)) covered = [before, time]
-      time = durationMs
+      const { notice: before, lasts: isOpen } = get()
       const lasts = !durationMs || durationMs <= 0
+      const isBrief = !lasts || !isPressing(notice)
+      // What waits for an answer goes on waiting behind whatever passes by.
+      const isAsking = isBrief && !!covered?.[0].action && !covered[1]
+      if (isBrief && before && isPressing(before) && (!isPressing(notice) || (isOpen && before.action))) {
+        if (!isAsking) covered = [before, time]
+      } else if (isPressing(notice) && !isAsking) covered = null
+      time = durationMs
       set({ notice, lasts })
       if (lasts) return
       const endInTime = () => {

@@ -11,6 +11,8 @@ export const PasteStep = Extension.create<object, { isDone: boolean }>({
   name: 'pasteStep',
   addStorage: () => ({ isDone: false }),
   dispatchTransaction({ transaction, next }) {
+    // Once everything was marked, the library also takes the list or heading away from an empty text. The steps before would not fit it.
+    if (transaction.getMeta('history$') || transaction.getMeta('y-sync$')) transaction.setMeta('preventClearDocument', true)
     if (transaction.docChanged) {
       const isWhole = transaction.getMeta('uiEvent') !== undefined
       if (isWhole || this.storage.isDone) {

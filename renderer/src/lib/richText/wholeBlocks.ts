@@ -25,6 +25,16 @@ function toggleQuote(tr: Transaction, isRun: boolean): boolean {
   return false
 }
 
+/** Code has no footnotes: their words go on in the line. */
+function writeNotesOut(tr: Transaction): void {
+  const { $from, $to } = tr.selection
+  const notes: { at: number; words: string }[] = []
+  tr.doc.nodesBetween($from.start(), $to.end(), (node, at) => {
+    if (node.type.name === 'footnote' && node.attrs.text) notes.push({ at, words: ` (${node.attrs.text})` })
+  })
+  for (const { at, words } of notes.reverse()) tr.insertText(words, at, at + 1)
+}
+
 function joinCode(tr: Transaction): void {
   const { from, to } = tr.selection
   const code = tr.doc.type.schema.nodes.codeBlock
@@ -78,8 +88,10 @@ export const wholeBlocks = Extension.create({
     toggleCodeBlock:
       (attributes) =>
       ({ commands, dispatch, editor, tr }) => {
+        const isPlain = dispatch && !editor.storage.trackChanges?.active
+        if (isPlain) writeNotesOut(tr)
         const isDone = commands.toggleNode('codeBlock', 'paragraph', attributes)
-        if (isDone && dispatch && !editor.storage.trackChanges?.active) joinCode(tr)
+        if (isDone && isPlain) joinCode(tr)
         return isDone
       },
     toggleSubscript:

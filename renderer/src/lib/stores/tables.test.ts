@@ -81,6 +81,19 @@ test('a deleted row comes back to its place, also when a row was put in between 
   expect([cellsShown(id), cellsStored(id)]).toEqual([before, before])
 })
 
+test('columns are as they were, also when their table had gone with its widget and come back', async () => {
+  const id = await tableOf('1')
+  await store().change(id, { schema: { columns: [column('a', 'number')] } }, 'Change type')
+  const { undo, redo } = useUndoStore.getState()
+  await undo()
+  db.deleteTable(id)
+  await settle()
+  db.restoreTable(id)
+  await redo()
+  await undo()
+  expect(db.getTable(id)?.schema.columns).toEqual([column('a'), column('b')])
+})
+
 test('undone before the core has answered, it is this step that goes, and a step that failed is none', async () => {
   const id = await tableOf('1', '2')
   const rowId = store().rows[id]?.[0]?.id ?? ''

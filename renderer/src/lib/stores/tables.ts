@@ -261,9 +261,12 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
 
   const tableOfRow = (rowId: string) => Object.entries(get().rows).find(([, rows]) => rows.some((row) => row.id === rowId))?.[0]
 
+  const isLoaded = (id: string) => !!get().rows[id] && !!get().tables[id]
+  const load = (id: string) => Promise.all([get().ensureRowsLoaded(id), get().ensureTableLoaded(id)])
+
   const change: TablesState['change'] = async (id, edit, label, { toast, said } = {}) => {
     // Otherwise the list would claim to hold nothing but the new rows. What is there changes at once: the next key may need it.
-    if (!get().rows[id] || !get().tables[id]) await Promise.all([get().ensureRowsLoaded(id), get().ensureTableLoaded(id)])
+    if (!isLoaded(id)) await load(id)
     const step = stepOf(id, edit)
     const known = new Set(get().tables[id]?.schema.columns.map((column) => column.id))
     // Recorded before the core has answered: whoever undoes at once means this step, not the one before it.
@@ -291,10 +294,13 @@ export const useTableStore = createWindowStore<TablesState>((set, get) => {
         ...(typeof toast === 'string' && { toastIcon: toast }),
         ...(said && { toast: said }),
         undo: async () => {
+          // One that has just come back with its widget is not known yet, and what its columns were could not be brought back.
+          if (!isLoaded(id)) await load(id)
           again = replay(withOwnWords(await back, await done))
           await again
         },
         redo: async () => {
+          if (!isLoaded(id)) await load(id)
           if (again) back = replay(withOwnWords(await again, step))
           await back
         },

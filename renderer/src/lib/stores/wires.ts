@@ -88,8 +88,8 @@ export const useWidgetLinkStore = createWindowStore<Wires>((set, get) => {
         label: 'Connect work widgets',
         undo: () => unmake(link),
         async redo() {
-          // It may come back under another id, which the next undo needs.
-          const again = await make(source, target, deskId, type)
+          // Somebody else may have drawn it since: theirs is the one that the next undo takes away.
+          const again = await make(source, target, deskId, type, made.id)
           if (!again) return
           link = again
           put(again)
@@ -111,7 +111,7 @@ export const useWidgetLinkStore = createWindowStore<Wires>((set, get) => {
       const { type, verb, enabled } = link
       const before: WidgetLinkPatch = Object.fromEntries(Object.entries({ type, verb, enabled }).filter(([key]) => key in patch))
       if (Object.entries(before).every(([key, value]) => patch[key as keyof WidgetLinkPatch] === value)) return
-      // An undo before this one may have brought it back under another id.
+      // Where somebody else has drawn it since, theirs is there.
       const put = (wanted: WidgetLinkPatch) => async () => {
         const links = await api.widgetLinks.listByTask(link.taskId)
         const now = links.find((one) => one.sourceWidgetId === link.sourceWidgetId && one.targetWidgetId === link.targetWidgetId)
@@ -128,7 +128,8 @@ export const useWidgetLinkStore = createWindowStore<Wires>((set, get) => {
       recordUndo({
         label: 'Unlink work widgets',
         async undo() {
-          const again = await make(sourceWidgetId, targetWidgetId, taskId, type)
+          // Under its own id, by which the steps before this one know it.
+          const again = await make(sourceWidgetId, targetWidgetId, taskId, type, id)
           if (!again) return
           current = (await api.widgetLinks.update(again.id, { verb, enabled })) ?? again
           put(current)

@@ -70,7 +70,7 @@ test('visitors hear every visit before it shows, and one that fails holds nothin
   expect(readRecentScreens()).toEqual(['suite', 'mail'])
 })
 
-test('what takes the place of a view is a visit, and Back leads past it', () => {
+test('what takes the place of a view is a visit, the next start opens it, and Back leads past it', () => {
   const heard: View[] = []
   state().goHome()
   state().goOmbriDesk('desk')
@@ -78,6 +78,7 @@ test('what takes the place of a view is a visit, and Back leads past it', () => 
   replaceView({ kind: 'task', taskId: 'd' })
   remove()
   expect(heard).toEqual([{ kind: 'task', taskId: 'd' }])
+  expect(readStoredView(localStorage.getItem('zv.view.last'))).toEqual({ kind: 'task', taskId: 'd' })
   state().back()
   expect(state().view).toEqual({ kind: 'home' })
 })

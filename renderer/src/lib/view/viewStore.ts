@@ -205,6 +205,7 @@ export const useViewStore = createWindowStore<ViewState>((set, get) => {
 /** Takes the place of what is shown in the history, so that Back does not lead there again. */
 export function replaceView(view: View): void {
   tellVisitors(view)
+  keep(view)
   useViewStore.setState({ view })
 }
 

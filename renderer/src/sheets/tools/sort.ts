@@ -1,9 +1,11 @@
 // Sorts a table by one of its columns. Headings, totals and whatever stands beside the table keep their places.
+import { isFormula } from '../../../../shared/liveDocuments/sharedFormulas.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import {
   moveSortedFormula,
   rangesOfRows,
   readAllSorted,
+  readsCell,
   readsManyRows,
   shiftFormulaRefs,
 } from '../../../../shared/sheets/language/rewrite.ts'
@@ -109,22 +111,23 @@ function groupsToSort(sheet: Sheet, { column, selection }: SortOrder, shown: Sho
   return groupsOf(sheet, { ...table, r0: table.r0 < frozen ? frozen : table.r0 + headings })
 }
 
-/** Columns beside the table that add it up. All others go along with their rows: a gap does not part a record. */
+/**
+ * Columns beside the table that add it up. All others go along with their rows: a gap does not part a record, and where each row has
+ * something behind it, that belongs to the records.
+ */
 function columnsThatStay(sheet: Sheet, { r0, c0, r1, c1 }: Selection): Set<number> {
   const staying = new Set<number>()
+  const rows = sheet.rows.slice(r0, r1 + 1)
   let group: number[] = []
-  let hasTotal = false
   for (let c = 0; c <= sheet.columns.length; c++) {
-    const texts = c < c0 || c > c1 ? sheet.rows.slice(r0, r1 + 1).flatMap((row) => row[c] || []) : []
-    if (texts.length) {
+    if ((c < c0 || c > c1) && rows.some((row) => row[c])) {
       group.push(c)
-      const sums = texts.filter(readsManyRows).length
-      hasTotal ||= sums > 0 && sums <= r1 - r0
       continue
     }
-    if (hasTotal) for (const one of group) staying.add(one)
+    const hasTotal = rows.some((row) => group.some((one) => readsManyRows(row[one] ?? '')))
+    const isInEachRow = rows.every((row) => group.some((one) => row[one]))
+    if (hasTotal && !isInEachRow) for (const one of group) staying.add(one)
     group = []
-    hasTotal = false
   }
   return staying
 }
@@ -181,16 +184,26 @@ function sortGroup(sheet: Sheet, table: Selection, by: SortOrder, shown: Shown):
     ...arrangeSheet(withWholeTotals(sheet, table), 'row', rearrangement(places)),
     ...Object.fromEntries(Object.entries(kept).filter(([, value]) => value)),
   }
-  /** A balance begins with what stands above the records, and goes on alike: "=D2+C3", "=D3+C4". */
-  const goesOn = (first: string, c: number) => shiftFormulaRefs(first, 2, 0) === shiftFormulaRefs(sheet.rows[table.r0 + 1]?.[c] ?? '', 1, 0)
+  const textAt = (r: number, c: number) => sheet.rows[r]?.[c] ?? ''
+  // Both are moved, since that writes them in one way.
+  const areAlike = (from: number, to: number, c: number) =>
+    shiftFormulaRefs(textAt(from, c), to - from + 2, 0) === shiftFormulaRefs(textAt(to, c), 2, 0)
+  /** Formulas that go on from row to row, as a balance does, belong to their places. The first one may begin it in its own way. */
+  const goesOn = (c: number) => {
+    const [first, next] = [table.r0, table.r0 + 1]
+    if (!isFormula(textAt(first, c)) || !isFormula(textAt(next, c))) return false
+    if (!areAlike(next, first, c) && !readsCell(textAt(next, c), first, c)) return false
+    for (let r = next + 1; r <= table.r1; r++) if (!areAlike(next, r, c)) return false
+    return true
+  }
+  const placed = sheet.columns.map((_, c) => goesOn(c))
   const rows = moved.rows.map((row, index) => {
     const old = places[index] ?? index
     const distance = index - old
-    const hasFormula = distance !== 0 && row.some((text) => text.trimStart().startsWith('='))
-    if (!hasFormula) return row
+    if (!distance || !row.some(isFormula)) return row
     return row.map((text, c) => {
-      if (!text.trimStart().startsWith('=')) return text
-      return old === table.r0 && goesOn(text, c) ? shiftFormulaRefs(text, distance, 0) : moveSortedFormula(text, distance, table)
+      if (placed[c]) return textAt(index, c)
+      return isFormula(text) ? moveSortedFormula(text, distance, table) : text
     })
   })
   return keepColumns({ ...moved, rows }, sheet, columnsThatStay(sheet, table))

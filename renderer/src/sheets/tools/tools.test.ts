@@ -227,6 +227,18 @@ test.each([
     ['Day|Paid|Left', 'a|2|=C1+B2', 'b|3|=C2+B3', 'c|1|=C3+B4'],
   ],
   [
+    'a balance that begins with the first record',
+    ['Day|Paid|Left', 'c|1|=B2', 'a|2|=C2+B3', 'b|3|=C3+B4'],
+    '1 0',
+    ['Day|Paid|Left', 'a|2|=B2', 'b|3|=C2+B3', 'c|1|=C3+B4'],
+  ],
+  [
+    'records with a gap, and a sum that grows from row to row',
+    ['Name|Paid||Day|So far', 'c|1||Mo|=SUM(B$2:B2)', 'a|2||Tu|=SUM(B$2:B3)', 'b|3||We|=SUM(B$2:B4)'],
+    '1 0',
+    ['Name|Paid||Day|So far', 'a|2||Tu|=SUM(B$2:B2)', 'b|3||We|=SUM(B$2:B3)', 'c|1||Mo|=SUM(B$2:B4)'],
+  ],
+  [
     'a total that adds up only what is behind a gap',
     ['Name|Paid||Days', 'b|1||2', 'a|2||3', 'Total|||=SUM(D2:D3)'],
     '1 0',

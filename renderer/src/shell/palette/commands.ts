@@ -78,6 +78,10 @@ const pageWords: Readonly<Record<string, string>> = {
   calendar: 'events week planner plan my day schedule',
   chat: 'messages talk team',
   build: 'no-code apps tools',
+  flows: 'automations automate workflow trigger schedule',
+  sign: 'contract agreement signature',
+  forms: 'survey questionnaire request',
+  marketplace: 'templates starters ready-made',
   api: 'ombrixapi local server rest token',
   draw: 'new drawing painting vector artwork',
   design: 'new design page layout poster flyer newsletter',
@@ -111,7 +115,7 @@ const place = (id: string, screen: ViewKind, label: string, icon: string, open: 
 })
 const places: Command[] = [
   {
-    ...place('go:focus', 'attention', 'Focus', 'notifications', () => go().goAttention(), 'tasks to do attention'),
+    ...place('go:focus', 'attention', 'Focus', 'notifications', () => go().goAttention(), 'tasks to do attention notifications'),
     usual: true,
   },
   place('go:desks', 'desks', 'Desks', 'desk', () => go().goDesks(), 'all desks list every'),
@@ -204,12 +208,12 @@ const beginnings: Command[] = [
 /** What a section of the settings holds: by that it is looked for. */
 const settingsNames: Readonly<Record<SettingsSection, [label: string, words: string]>> = {
   appearance: ['Theme, text and colours', 'dark light accent font size zoom glass icons'],
-  account: ['Your account', 'sign in out email password two-factor delete close service address'],
+  account: ['Your account', 'profile name sign in out email password two-factor delete close service address'],
   organisation: ['Your organisation', 'team members'],
   ai: ['AI keys and models', 'assistant api key speech voice transcription'],
   templates: ['Desk templates', 'apply delete'],
   data: ['Backup, export and import', 'restore json move computer recordings'],
-  advanced: ['Sites, calls, sounds and privacy', 'extensions pop-ups sign-ins camera microphone scrolling updates support'],
+  advanced: ['Sites, calls, sounds and privacy', 'extensions pop-ups sign-ins camera microphone scrolling updates help support tour'],
 }
 const settings = SETTINGS_SECTIONS.map(({ id, label, icon }): Command => {
   const [name, words] = settingsNames[id]
@@ -253,6 +257,7 @@ const widgetWords: Readonly<Record<string, string>> = {
   doc: 'letter text',
   sheet: 'spreadsheet table',
   image: 'photo',
+  scratchpad: 'whiteboard drawing scratchpad',
 }
 const widgets = () =>
   WIDGET_KIND_LIST.filter(({ hideFromPicker, kind }) => !hideFromPicker && isKindReady(kind)).map(

@@ -248,6 +248,8 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
       {form && !editedId && <KnownPeople typed={form.name} here={contacts ?? []} disabled={busy} onPick={bring} />}
       {form && (
         <form
+          // Another person is another entry: it begins with the name.
+          key={editedId}
           className={styles.form}
           onSubmit={submit}
           onKeyDown={({ key, target }) => {

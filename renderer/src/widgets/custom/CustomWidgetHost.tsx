@@ -8,6 +8,7 @@ import {
 } from '../../../../shared/customWidgets/content.ts'
 import { parseWidgetFrameMessage, type WidgetFrameMessage } from '../../../../shared/customWidgets/messages.ts'
 import type { Widget, WidgetPatch } from '../../../../shared/records/widget.ts'
+import { keepDraft } from '../../lib/drafts.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
@@ -195,6 +196,11 @@ export function CustomWidgetHost({ widget, content, isCovered }: CustomWidgetHos
       },
       ended: gone,
     })
+    const save = async () => {
+      await sandbox.save()
+      await draft.flush()
+    }
+    const forgetDraft = keepDraft(id, save)
     const stopInputs = followInputs(id, (inputs) => sandbox.post({ type: 'inputs', payload: inputs }))
     // A press inside the page is only seen as the window losing its keyboard to it.
     const onBlur = () => {
@@ -207,6 +213,8 @@ export function CustomWidgetHost({ widget, content, isCovered }: CustomWidgetHos
       clearTimeout(late)
       removeEventListener('blur', onBlur)
       stopInputs()
+      forgetDraft()
+      void save()
       sandbox.leave()
     }
   }, [id, query, content.net, editable, draft])

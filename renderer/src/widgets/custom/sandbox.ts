@@ -93,6 +93,8 @@ export class Sandbox {
   #fill: (() => void) | undefined
   readonly #process = PageProcess.take()
   #window: Window | null = null
+  /** Each waits for the answer to one `save()`. */
+  readonly #savers: (() => void)[] = []
   #listener: SandboxListener | null = null
   #lifeline: MessagePort | undefined
   #hasLoaded = false
@@ -167,13 +169,26 @@ export class Sandbox {
 
   hear(data: unknown) {
     // The widget has loaded its page anew.
-    if (this.#fill && (data as { type?: unknown } | null)?.type === 'empty') this.#fill()
+    const type = (data as { type?: unknown } | null)?.type
+    if (this.#fill && type === 'empty') this.#fill()
+    else if (type === 'saved') this.#savers.shift()?.()
     else this.#listener?.message(data)
   }
 
   post(message: object) {
     if (coming.has(this)) this.arrive()
     this.#window?.postMessage({ __ombriHost: 1, ...message }, '*')
+  }
+
+  /** What the page would tell in a moment, it tells now. One that hangs is not waited for. */
+  async save() {
+    if (!this.isReady) return
+    const { promise, resolve } = Promise.withResolvers<void>()
+    this.#savers.push(resolve)
+    const late = setTimeout(resolve, LAST_WORDS_MS)
+    this.post({ type: 'save' })
+    await promise
+    clearTimeout(late)
   }
 
   /** Its messages are still heard. */

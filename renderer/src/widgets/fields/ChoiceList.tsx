@@ -28,11 +28,13 @@ interface ChoiceSearchProps {
   onChange: (text: string) => void
   /** Enter takes the first of what was found. */
   onEnter: () => void
+  /** Enter with nothing looked for: whoever is done presses it once more, and means no further one. */
+  onLeave?: () => void
   /** Whoever fills a row by typing goes on with the Tab key. */
   onTab?: () => void
 }
 /** For the head of a long list; arrow down goes on to its rows. */
-export const ChoiceSearch = ({ label, value, onChange, onEnter, onTab }: ChoiceSearchProps) => (
+export const ChoiceSearch = ({ label, value, onChange, onEnter, onLeave, onTab }: ChoiceSearchProps) => (
   <input
     // biome-ignore lint/a11y/noAutofocus: the list was opened to search in it
     autoFocus
@@ -45,7 +47,8 @@ export const ChoiceSearch = ({ label, value, onChange, onEnter, onTab }: ChoiceS
       if (event.key === 'Enter' && !event.nativeEvent.isComposing) {
         // The rows may have the keyboard next, and the same key would press one.
         event.preventDefault()
-        onEnter()
+        if (onLeave && !value.trim()) onLeave()
+        else onEnter()
       }
       if (event.key === 'Tab' && !event.shiftKey) onTab?.()
       if (event.key !== 'ArrowDown') return
@@ -54,6 +57,10 @@ export const ChoiceSearch = ({ label, value, onChange, onEnter, onTab }: ChoiceS
     }}
   />
 )
+
+/** Under the rows of a list that shows only its beginning. */
+export const FurtherChoices = ({ count }: { count: number }) =>
+  count > 0 && <p className={styles.empty}>{`${count} more: type to find ${count === 1 ? 'it' : 'them'}.`}</p>
 
 /** Without the character that draws the row's icon. */
 const nameOf = (row: HTMLElement) =>

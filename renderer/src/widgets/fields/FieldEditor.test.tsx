@@ -276,6 +276,33 @@ test.each([2, 20])('names typed into a column of links are linked, others are no
   ])
 })
 
+test('lines that were imported into a short text stay apart when it is written on', async () => {
+  const commits = show('text-short', 'Jetty 2\nKiel')
+  await userEvent.setup().type(screen.getByRole('textbox'), '!{Tab}')
+  expect(commits).toEqual(['Jetty 2\nKiel!'])
+})
+
+test('Enter after the last record was linked links no further one, and a long list tells of those it leaves out', async () => {
+  const rows = Array.from({ length: 150 }, (_, at) => ({
+    id: `r${at}`,
+    tableId: 'm',
+    cells: { n: `Rower ${at}` },
+    sortOrder: at,
+    createdAt: 0,
+    updatedAt: 0,
+  }))
+  const schema = { columns: [{ id: 'n', type: 'text-short' as const, label: 'Name', config: {} }] }
+  useTableStore.setState({
+    tables: { m: { id: 'm', taskId: null, title: 'Members', schema, createdAt: 0, updatedAt: 0 } },
+    rows: { m: rows },
+  })
+  const commits: unknown[] = []
+  render(<Host def={{ id: 'f', type: 'relation', label: 'Crew', config: { tableId: 'm' } }} first={[]} commits={commits} typed="" />)
+  screen.getByText('50 more: type to find them.')
+  await userEvent.setup().keyboard('Rower 140{Enter}{Enter}')
+  expect([commits, screen.queryByRole('menu')]).toEqual([[['r140']], null])
+})
+
 test('a field of a later version is kept, not offered to be made anew', () => {
   const stored = { def: { id: 'f1', type: 'colour-wheel', label: 'Glaze', config: { depth: 2 } }, value: [1] }
   expect(readField(JSON.stringify(stored))).toEqual(stored)

@@ -77,8 +77,13 @@ function SelectButton(props: SelectButtonProps) {
     setUnknown(unknownIn(options))
     onDone?.()
   }
-  /** Like any list of choices, it takes the first letter of one. */
+  /** Like any list of choices, it takes the first letter of one, and opens by the arrows, which in a table lead to other cells. */
   const onKeyDown = (event: KeyboardEvent) => {
+    if (!isOpen && variant === 'widget' && /^Arrow(Down|Up)$/.test(event.key)) {
+      event.preventDefault()
+      event.stopPropagation()
+      return setIsOpen(true)
+    }
     if (isOpen || event.key.length !== 1 || event.key === ' ' || event.ctrlKey || event.metaKey || event.altKey) return
     event.preventDefault()
     event.stopPropagation()

@@ -1,5 +1,5 @@
 // Fields that are typed: texts, numbers and dates.
-import { type KeyboardEvent, useEffect, useRef } from 'react'
+import { type KeyboardEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { dateCellText } from '../../../../shared/cells/cellDates.ts'
 import { numberText } from '../../../../shared/cells/cellText.ts'
 import { numberIn } from '../../../../shared/cellValues.ts'
@@ -34,9 +34,21 @@ const leaveByEnter = ({ key, nativeEvent, currentTarget }: KeyboardEvent<HTMLInp
 /** Escape gives up what was typed; whoever surrounds the field may then leave it. */
 const onEscape = (event: KeyboardEvent, reset: () => void) => event.key === 'Escape' && reset()
 
-export function ShortTextEditor({ def, value, variant, onCommit, autoFocus, typed }: EditorProps<string>) {
+/** A field of one line would run the lines of an imported text together. */
+export function ShortTextEditor(props: EditorProps<string>) {
+  const field = useFocus(props.autoFocus)
+  const [hasLines, setHasLines] = useState(false)
+  // Lines that come in while somebody writes wait, or the keyboard would be lost.
+  const isWrittenIn = field.current !== null && field.current === document.activeElement
+  if (!hasLines && !isWrittenIn && props.value.includes('\n')) setHasLines(true)
+  return hasLines ? <LongTextEditor {...props} /> : <LineEditor {...props} field={field} />
+}
+
+interface LineEditorProps extends EditorProps<string> {
+  field: RefObject<HTMLInputElement | null>
+}
+function LineEditor({ def, value, variant, onCommit, typed, field }: LineEditorProps) {
   const { text, change, flush, reset } = usePendingText(value, onCommit, { typed, areWords: true })
-  const field = useFocus(autoFocus)
   useKeptCaret(field, text)
   return (
     <input

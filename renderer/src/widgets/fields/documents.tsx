@@ -8,7 +8,7 @@ import { findNamed } from '../../lib/page/FindField.tsx'
 import { DocTypeIcon } from '../../lib/services/DocTypeIcon.tsx'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
-import { ChoiceList, ChoiceSearch } from './ChoiceList.tsx'
+import { ChoiceList, ChoiceSearch, FurtherChoices } from './ChoiceList.tsx'
 import type { EditorProps } from './fieldProps.ts'
 import styles from './fields.module.css'
 import { RemoveButton } from './options.tsx'
@@ -100,20 +100,28 @@ function DocumentChoice({ anchor, docType, onPick, onClose }: DocumentChoiceProp
       .catch(() => {})
   }, [])
   const files = list.filter((one) => one.docType !== 'widget' && (!docType || one.docType === docType))
-  const found = findNamed(files, wanted, ({ title }) => title).slice(0, MOST)
+  const fitting = findNamed(files, wanted, ({ title }) => title)
+  const found = fitting.slice(0, MOST)
   return (
     <ChoiceList
       anchor={anchor}
       label="Reference an office file"
       onClose={onClose}
       head={
-        <ChoiceSearch label="Find an office file" value={wanted} onChange={setWanted} onEnter={() => found[0] && onPick(found[0].id)} />
+        <ChoiceSearch
+          label="Find an office file"
+          value={wanted}
+          onChange={setWanted}
+          onEnter={() => found[0] && onPick(found[0].id)}
+          onLeave={onClose}
+        />
       }
       empty={!found.length && (wanted.trim() ? 'No office file has that name.' : 'No office files yet.')}
     >
       {found.map(({ id, title, docType: type }) => (
         <MenuRow key={id} picture={<DocTypeIcon type={type} size={16} />} label={title || 'Untitled'} onClick={() => onPick(id)} />
       ))}
+      <FurtherChoices count={fitting.length - found.length} />
     </ChoiceList>
   )
 }

@@ -12,7 +12,7 @@ import { MenuRow, MenuTitle } from '../../lib/kit/Menu.tsx'
 import { findNamed } from '../../lib/page/FindField.tsx'
 import { tableLabel } from '../../lib/services/tableLabel.ts'
 import { useTableStore, withChosen } from '../../lib/stores/tables.ts'
-import { ChoiceList, ChoiceSearch } from './ChoiceList.tsx'
+import { ChoiceList, ChoiceSearch, FurtherChoices } from './ChoiceList.tsx'
 import type { EditorProps } from './fieldProps.ts'
 import styles from './fields.module.css'
 import { RemoveButton } from './options.tsx'
@@ -85,7 +85,8 @@ export function RelationEditor({ def, value, variant, onCommit, autoFocus, typed
         return { id: row.id, name, more: furtherText(table, row, name) }
       })
     : []
-  const found = findNamed(said, wanted, ({ name, more }) => `${name} ${more}`).slice(0, MOST_SHOWN)
+  const fitting = findNamed(said, wanted, ({ name, more }) => `${name} ${more}`)
+  const found = fitting.slice(0, MOST_SHOWN)
   const [first] = found
   const isNamed = wanted.trim() !== '' && !!first?.name.toLowerCase().startsWith(wanted.trim().toLowerCase())
   const isMulti = multi !== false
@@ -128,6 +129,7 @@ export function RelationEditor({ def, value, variant, onCommit, autoFocus, typed
                   value={wanted}
                   onChange={setWanted}
                   onEnter={() => first && pick(first.id)()}
+                  onLeave={close}
                   // Who only looked for something leaves without it.
                   onTab={() => isNamed && first && pick(first.id)()}
                 />
@@ -145,6 +147,7 @@ export function RelationEditor({ def, value, variant, onCommit, autoFocus, typed
           {found.map(({ id, name, more }) => (
             <MenuRow key={id} icon="link" className={more && styles.record} label={name} end={more} onClick={pick(id)} />
           ))}
+          <FurtherChoices count={fitting.length - found.length} />
         </ChoiceList>
       )}
     </div>

@@ -184,7 +184,11 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
     const place = { x: widget.x + widget.width + 24, y: widget.y + idea.attachedWidgetIds.length * (height + 16), width, height }
     const missing = 'Open a desk before adding tools — work widgets stand on one.'
     void withDesk(missing, 'Could not attach tool', async (taskId) => {
-      const made = await useWidgetStore.getState().create({ taskId, kind, title: `${idea.label} · ${label}`, content, ...place })
+      const { create, setActive, setFocused } = useWidgetStore.getState()
+      const made = await create({ taskId, kind, title: `${idea.label} · ${label}`, content, ...place })
+      // It takes the keyboard, so it must be in sight: the map in full view would cover it.
+      setActive(made.id)
+      setFocused(null)
       patchIdea(idea.id, ({ attachedWidgetIds }) => ({ attachedWidgetIds: [...attachedWidgetIds, made.id] }))
       await flush()
     })

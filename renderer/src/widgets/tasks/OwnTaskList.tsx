@@ -6,10 +6,11 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { NameField } from '../../lib/NameField.tsx'
-import { recordUndo, recordUndoWithToast } from '../../lib/undo/undo.ts'
+import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
+import { recordContentStep } from '../kit/contentStep.ts'
 import { besideOthers, mergeElements } from '../kit/mergeEdits.ts'
 import { useDraft } from '../kit/useDraft.ts'
 import { AddTask } from './AddTask.tsx'
@@ -24,12 +25,6 @@ import { useHeldRows } from './useHeldRows.ts'
 import { useMinute } from './useMinute.ts'
 
 const FORM = { read: readOwnList, write: writeOwnList, merge: mergeElements, delay: 0 }
-
-/** Brings what one change did into the list as it is by now: others may have written in it since. */
-function replay(from: OwnTask[], to: OwnTask[], now: OwnTask[]): OwnTask[] {
-  const [old, next, current] = [from, to, now].map((items) => writeOwnList({ filter: 'all', items })) as [string, string, string]
-  return readOwnList(mergeElements(old, next, current)).items
-}
 
 export function OwnTaskList({ widget, inline }: WidgetBodyProps) {
   const [list, change, flush] = useDraft(widget, FORM)
@@ -54,10 +49,20 @@ export function OwnTaskList({ widget, inline }: WidgetBodyProps) {
   useFocusChanges(editable, items, (next) => void put(next))
   const apply = (label: string, next: OwnTask[], toast?: boolean) => {
     void write(next)
-    const turn = (from: OwnTask[], to: OwnTask[]) => () => write(replay(from, to, latest.current))
-    const step = { label, undo: turn(next, items), redo: turn(items, next) }
-    if (toast) recordUndoWithToast({ ...step, toast: `Deleted ${label.slice('Delete '.length)}` })
-    else recordUndo(step)
+    const stored = (tasks: OwnTask[]) => writeOwnList({ filter, items: tasks })
+    recordContentStep({
+      widgetId: widget.id,
+      label,
+      before: stored(items),
+      after: stored(next),
+      toast: toast ? `Deleted ${label.slice('Delete '.length)}` : undefined,
+      // Others may have written in it since.
+      merge: mergeElements,
+      save(content, began) {
+        tellFocus(readOwnList(began).items, readOwnList(content).items, widget)
+        return useWidgetStore.getState().update(widget.id, { content }, { record: false, began })
+      },
+    })
   }
   const edit = (task: OwnTask, label: string, part: Partial<OwnTask>) =>
     apply(

@@ -1,0 +1,75 @@
+// A widget is carried off a shared desk while others write in it.
+import type { SyncItem } from '../../shared/sync/items.ts'
+import { JOINED_KINDS } from '../../shared/sync/mergeContent.ts'
+import { sql, sqlValue } from '../db/statements.ts'
+import { getWidgetFile, updateWidgetFile, widgetFileIdFromGroup } from '../db/widgetFiles.ts'
+import { writeToGroup } from '../db/widgetRecords.ts'
+import { getWidget, updateWidget } from '../db/widgets.ts'
+import { baseOf } from './bases.ts'
+import { joinOnce } from './mergeWritten.ts'
+import { noteGone, type Row, readGone, readTimes, writeTimes } from './rows.ts'
+import { IS_WITH_ITS_FILE, type Scope } from './scopes.ts'
+import { putRow } from './writeItem.ts'
+import type { Written } from './written.ts'
+
+const IS_NOTE = "type = 'widget' AND id = @id AND scope = @scope"
+/** As it was on the desk when it left: by it the words of others are told. */
+const wordsThen = (id: string, scope: Scope) =>
+  sqlValue<[object], string | null>(`SELECT words FROM sync_gone WHERE ${IS_NOTE}`).get({ id, scope }) ?? undefined
+const keepWordsThen = (id: string, scope: Scope, words: unknown) =>
+  sql(`UPDATE sync_gone SET words = @words WHERE ${IS_NOTE}`).run({ id, scope, words })
+
+/** From now on it follows its file, which may not have all that was written on the desk. */
+export function settleCarried(id: string, scope: Scope): void {
+  const widget = getWidget(id)
+  if (!widget || !JOINED_KINDS.includes(widget.kind)) return
+  const words = baseOf('widget', id) ?? widget.content
+  keepWordsThen(id, scope, words)
+  const file = getWidgetFile(widgetFileIdFromGroup(widget.syncGroupId) ?? '')
+  if (!file || file.trashed || file.content === widget.content) return
+  const joined = joinOnce(words, widget.content, file.content)
+  if (joined && updateWidgetFile(file.id, joined)) writeToGroup(String(widget.syncGroupId), { content: joined.content }, IS_WITH_ITS_FILE)
+}
+
+/** For `othersWords`. */
+export function bringWords(id: string, { text, base }: NonNullable<Written['othersWords']>): void {
+  const widget = getWidget(id)
+  const joined = widget && joinOnce(base, widget.content, text)
+  if (joined) updateWidget(id, { content: joined.content })
+}
+
+const isNews = (words: string | undefined, { values }: SyncItem): words is string =>
+  words !== undefined && typeof values.content === 'string' && values.content !== words
+
+/** They had sent their words before they heard of it: these go along with the widget. */
+export function takeWordsAlong(item: SyncItem, ours: Row, from: Scope, written: Written[]): void {
+  const { id, itemType, values } = item
+  const base = itemType === 'widget' ? wordsThen(id, from) : undefined
+  if (ours.trashed_at !== null || !isNews(base, item)) return
+  keepWordsThen(id, from, values.content)
+  written.push({ type: 'widget', id, values: ours, before: ours, fromDesk: true, othersWords: { text: String(values.content), base } })
+}
+
+/** They had not, and for them it stays where it was: whoever carried it off goes on with one of their own. */
+export function partCarried(item: SyncItem, ours: Row, { from, to }: { from: Scope; to: Scope }, written: Written[]): boolean {
+  const { id, itemType, isOwn, values } = item
+  if (itemType !== 'widget' || values.trashed_at != null || values.created_at !== ours.created_at) return false
+  const gone = readGone('widget', id, from)
+  if (!gone || gone.base_rev >= item.rev) return false
+  // Deleted since, it cannot take their words along.
+  const isMissed = gone.sent === 0 && ours.trashed_at !== null && isNews(wordsThen(id, from), item)
+  if (!isMissed && (gone.sent === 0 || isOwn !== false)) return false
+  const times = readTimes('widget', id)
+  if (ours.trashed_at === null) {
+    // All computers of this person give it the same name.
+    const own = { ...ours, id: `${id}-${times.task_id ?? 0}`, sync_rev: 0 }
+    putRow('widget', own.id, own)
+    writeTimes('widget', own.id, times)
+    sql('UPDATE widgets SET needs_sync = 1 WHERE id = ?').run(own.id)
+    written.push({ type: 'widget', id: own.id, values: own, before: null, fromDesk: false })
+  }
+  noteGone('widget', id, to, { base_rev: ours.sync_rev, sent: Number(ours.trashed_at !== null && ours.needs_sync === 0) })
+  sql("DELETE FROM sync_gone WHERE type = 'widget' AND id = ? AND scope = ?").run(id, from)
+  sql('DELETE FROM widgets WHERE id = ?').run(id)
+  return true
+}
