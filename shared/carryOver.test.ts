@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { carryOver, insertInWord } from './carryOver.ts'
+import { carryOver, insertInWord, withoutTwice } from './carryOver.ts'
 
 const cases: [string, string, string, string, string][] = [
   ['behind words that are not there yet', 'Join us. Guests ride', 'Join us. Guests ride. Today', 'Join us.', 'Join us. ride. Today'],
@@ -36,4 +36,19 @@ test.each([
   ['at a word that is gone', 'Fair in May', 'Fair in Mayor', 'Fair', null],
 ])('letters put to a word: %s', (_, from, now, onto, whole) => {
   expect(insertInWord(from, now, onto)).toBe(whole)
+})
+
+test.each([
+  ['what one has from the other', 'Cake', 'Cake and tea for Tom', 'Cake and tea', 'Cake'],
+  ['the same word behind two tasks', 'Tent\nBoat', 'Tent done\nBoat', 'Tent\nBoat done', 'Tent\nBoat done'],
+  [
+    'words in two lines that begin alike',
+    'A:\nB:',
+    'A: milk and bread today\nB:',
+    'A:\nB: milk and bread soon',
+    'A:\nB: milk and bread soon',
+  ],
+  ['a whole line before and behind another', 'Cake', 'Buy milk today\nCake', 'Cake\nBuy milk today', 'Cake'],
+])('what was written into both stands there once: %s', (_, old, own, other, rest) => {
+  expect(withoutTwice(old, own, other)).toBe(rest)
 })

@@ -83,32 +83,40 @@ export function insertBehindWords(from: string, now: string, onto: string): stri
 }
 
 const ROW = 3
-/** The other text without what was written into both, as where one of them has it from the other: whole additions, and words in a row. */
+/**
+ * The other text without what was written into both, as where one of them has it from the other: whole additions, and at the same place also
+ * words in a row. One or two words elsewhere are meant twice, such as "done" behind two tasks.
+ */
 export function withoutTwice(old: string, own: string, other: string): string {
   const [before, mine, theirs] = [old, own, other].map(readWords) as [Word[], Word[], Word[]]
-  const rowAt = (words: readonly Word[], at: number) =>
-    words
-      .slice(at, at + ROW)
-      .map(({ word }) => word)
-      .join(' ')
   const added = addedTo(before, mine)
-  const words = new Set(added.flat().map(({ word }) => word))
-  const rows = new Set(added.flatMap((run) => run.slice(ROW - 1).map((_, at) => rowAt(run, at))))
   const twice = new Set<Word>()
-  for (const run of addedTo(before, theirs)) {
-    if (run.every(({ word }) => words.has(word))) for (const word of run) twice.add(word)
-    run.slice(ROW - 1).forEach((_, at) => {
-      if (rows.has(rowAt(run, at))) for (const word of run.slice(at, at + ROW)) twice.add(word)
-    })
+  for (const { from, to, words } of addedTo(before, theirs)) {
+    const leaveOut = (known: typeof added, length: number) => {
+      const rows = new Set(known.flatMap((one) => rowsOf(one.words, length).map(textOf)))
+      for (const row of rowsOf(words, length)) if (rows.has(textOf(row))) for (const word of row) twice.add(word)
+    }
+    const here = added.filter((one) => Math.max(one.from, from) < Math.min(one.to, to))
+    leaveOut(here, Math.min(ROW, words.length))
+    leaveOut(added, Math.max(ROW, words.length))
   }
   return theirs
     .filter((word) => !twice.has(word))
     .map(({ space, word }) => space + word)
     .join('')
 }
-function addedTo(before: readonly Word[], words: readonly Word[]): Word[][] {
-  const places = [-1, ...findKept(before, words).values()]
-  return places.map((place, at) => words.slice(place + 1, places[at + 1] ?? place + 1)).filter(({ length }) => length > 0)
+const rowsOf = (words: readonly Word[], length: number) => words.slice(length - 1).map((_, at) => words.slice(at, at + length))
+const textOf = (words: readonly Word[]) => words.map(({ word }) => word).join(' ')
+
+/** Each addition with the places of the old words around it. */
+function addedTo(before: readonly Word[], words: readonly Word[]): { from: number; to: number; words: Word[] }[] {
+  let [from, next] = [-1, 0]
+  return [...findKept(before, words)].flatMap(([to, place]) => {
+    const added = { from, to, words: words.slice(next, place) }
+    from = to
+    next = place + 1
+    return added.words.length ? [added] : []
+  })
 }
 
 interface Change {

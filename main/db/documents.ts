@@ -17,7 +17,7 @@ import {
 import { deleteDocumentEntries, restoreDocumentEntries, trashDocumentEntries, WIDGET_KIND_COL } from './fileEntries.ts'
 import { notify } from './notices.ts'
 import { getActiveOrgId } from './session.ts'
-import { renameWidgetsShowing } from './shown.ts'
+import { renameWidgetsShowing, restoreTableOfFile } from './shown.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
 import { restoreGroup, trashGroup, writeToGroup } from './widgetRecords.ts'
 
@@ -225,6 +225,7 @@ export function restoreDocument(id: string): boolean {
     const trashedAt = documentTrashTime(id)
     if (!trashedAt) return false
     sql('UPDATE documents SET trashed_at = NULL, updated_at = ? WHERE id = ?').run(Date.now(), id)
+    restoreTableOfFile(id)
     restoreGroup(toWidgetFileRef(id), trashedAt)
     restoreDocumentEntries(id, trashedAt)
     notify('documentChanged', id)

@@ -47,6 +47,15 @@ export function tablesInTrash(): Set<string> {
   return new Set(found.filter((id) => !live.has(id)))
 }
 
+/** The table of a file that comes back from the trash. Where a copy was undone, it went there too. */
+export function restoreTableOfFile(fileId: string): void {
+  const [id] = sqlValue<[object], string>(
+    `UPDATE zv_tables SET trashed_at = NULL, updated_at = @now WHERE trashed_at IS NOT NULL AND id = (SELECT json_extract(body, '$.content')
+     FROM documents WHERE id = @fileId AND doc_type = 'widget' AND json_valid(body) AND json_extract(body, '$.kind') = 'table') RETURNING id`,
+  ).all({ fileId, now: Date.now() })
+  if (id) notify('tableChanged', id)
+}
+
 /** Widgets that show the document under its old name take the new one; a name of their own stays. */
 export function renameWidgetsShowing(documentId: string, from: string, to: string): void {
   const named = selectWidgets(

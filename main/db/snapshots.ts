@@ -4,15 +4,16 @@ import { isObject, parseJson } from '../../shared/records/common.ts'
 import type { BranchedDesk, BroughtBack, RestoredDesk, Snapshot, SnapshotMeta } from '../../shared/records/desk.ts'
 import type { Widget } from '../../shared/records/widget.ts'
 import type { WidgetFile } from '../../shared/records/widgetFile.ts'
-import { fromWidgetFileRef } from '../../shared/widgetFiles.ts'
+import { bodyKeptElsewhere } from '../../shared/widgetContent/names.ts'
+import { fromWidgetFileRef, toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { captureDocSnapshot } from './documentSnapshots.ts'
-import { isLiveWidgetFile, restoreDocument, trashDocument } from './documents.ts'
+import { documentTrashTime, isLiveWidgetFile, restoreDocument, trashDocument } from './documents.ts'
 import { createNode } from './nodes.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
 import { copyWidgets } from './widgetCopies.ts'
 import { getWidgetFile, updateWidgetFile } from './widgetFiles.ts'
-import { getWidget, widgetTrashTime, writeWidget, writeWidgetBack } from './widgetRecords.ts'
-import { deleteWidget, fileQuietly, listWidgetsByTask, updateWidget } from './widgets.ts'
+import { getWidget, selectWidgets, widgetTrashTime, writeWidget, writeWidgetBack } from './widgetRecords.ts'
+import { deleteWidget, fileQuietly, listWidgetsByTask, restoreWidget, updateWidget } from './widgets.ts'
 
 export const MAX_PER_TASK = 40
 
@@ -71,9 +72,9 @@ export function restoreSnapshot(id: string, taken?: BroughtBack): RestoredDesk |
     const { taskId } = snapshot.meta
     createSnapshot(taskId, 'Before restore')
     if (taken) takeBack(taken)
-    const away = snapshot.widgets.filter((widget) => !getWidget(widget.id) || widgetTrashTime(widget.id) !== null)
-    const broughtBack = { widgets: away.flatMap((widget) => getWidget(widget.id) ?? []), files: away.flatMap((one) => fileOf(one) ?? []) }
+    const broughtBack = whatIsAway(snapshot.widgets)
     for (const file of snapshot.widgets.map(fileOf)) if (file?.trashed) restoreDocument(file.id)
+    broughtBack.documents.forEach(restoreDocument)
     const kept = new Set(snapshot.widgets.map((widget) => widget.id))
     for (const widget of listWidgetsByTask(taskId)) if (!kept.has(widget.id)) deleteWidget(widget.id)
     for (const widget of snapshot.widgets) writeBack({ ...widget, taskId })
@@ -89,11 +90,27 @@ function fileOf(widget: Widget): WidgetFile | undefined {
   return files.find((file) => !file.trashed) ?? files[0]
 }
 
+function whatIsAway(widgets: readonly Widget[]): BroughtBack {
+  const away = widgets.filter(({ id }) => !getWidget(id) || widgetTrashTime(id) !== null)
+  const files = new Map(away.flatMap((widget) => fileOf(widget) ?? []).map((file) => [file.id, file]))
+  const goneWith = (id: string) => selectWidgets('sync_group_id = ? AND trashed_at = ?', toWidgetFileRef(id), documentTrashTime(id))
+  const shown = widgets.flatMap(({ kind, content }) => bodyKeptElsewhere(kind, content) ?? [])
+  return {
+    widgets: away.flatMap(({ id }) => getWidget(id) ?? []),
+    documents: shown.flatMap(({ type, id }) => (type === 'document' && documentTrashTime(id) ? id : [])),
+    files: Array.from(files.values(), (file) => ({ ...file, goneWith: goneWith(file.id).map(({ id }) => id) })),
+  }
+}
+
 /** The steps before the restoration bring them back next, and with them what was written since the snapshot. */
-function takeBack({ widgets, files }: BroughtBack): void {
-  for (const { id, title, content, color, trashed } of files) {
-    updateWidgetFile(id, { title, content, color })
-    if (trashed) trashDocument(id)
+function takeBack({ widgets, files, documents }: BroughtBack): void {
+  documents.forEach(trashDocument)
+  for (const { id, title, content, color, trashed, goneWith } of files) {
+    const file = updateWidgetFile(id, { title, content, color })
+    if (!trashed || !file || file.trashed) continue
+    // Restored from the Trash, it brings back those that went there with it.
+    goneWith.forEach(restoreWidget)
+    trashDocument(id)
   }
   for (const { id, taskId, syncGroupId, ...widget } of widgets) {
     deleteWidget(id)

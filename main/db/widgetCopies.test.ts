@@ -11,7 +11,7 @@ import { openTestDatabase, type TestDatabase } from './testing.ts'
 import { bringBackCopies, copyWidgets, separateWidget, takeBackCopies } from './widgetCopies.ts'
 import { getWidgetFile, placeWidgetFile, updateWidgetFile } from './widgetFiles.ts'
 import { createLink, listLinksByTask, updateLink } from './widgetLinks.ts'
-import { createWidget, deleteWidget, getWidget, listWidgetsByTask, updateWidget } from './widgets.ts'
+import { createWidget, deleteWidget, getWidget, listWidgetsByTask, restoreWidget, updateWidget } from './widgets.ts'
 
 let workspace: TestDatabase
 let desk: string
@@ -200,6 +200,20 @@ test('what was cut and pasted is the same thing elsewhere, also for the charts, 
   expect([getTable(id), getWidgetFile(files[1]?.slice(3) ?? '')?.trashed]).toEqual([expect.anything(), false])
   bringBackCopies(made)
   expect(paste().widgets.filter(({ content, syncGroupId }) => content === id || files.includes(syncGroupId ?? '?'))).toEqual([])
+})
+
+test('a table that was cut and pasted belongs to the desk that it stands on, also when both are undone and done again', () => {
+  const { id } = createTable({ taskId: desk, title: 'Costs' })
+  const cut = make('table', id)
+  const deskOfTable = () => getTable(id)?.taskId
+  deleteWidget(cut.id)
+  const { made } = copyWidgets(other, [{ ...cut, isPasted: true }])
+  takeBackCopies(made)
+  restoreWidget(cut.id)
+  expect(deskOfTable()).toBe(desk)
+  deleteWidget(cut.id)
+  bringBackCopies(made)
+  expect(deskOfTable()).toBe(other)
 })
 
 test('one of two in step that was cut and pasted is in step again; pasted once more it is a copy', () => {

@@ -6,15 +6,14 @@ import { bodyKeptElsewhere, withOtherIds } from '../../shared/widgetContent/name
 import { fromWidgetFileRef, toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { DOCUMENT_FILE_TYPES, widgetFileTypeOf } from '../../shared/widgetFileTypes.ts'
 import { copyDocument, documentTrashTime, restoreDocument, trashDocument, updateDocument } from './documents.ts'
-import { SHOWS_RECORD } from './schema/core.ts'
 import { tellNoChangeOf } from './shown.ts'
-import { inTransaction, sql, sqlValue } from './statements.ts'
+import { inTransaction, sqlValue } from './statements.ts'
 import { copyTable, deleteTable, restoreTable, rowIdsOfTable } from './tables.ts'
 import { bodiesOfTemplate, type KeptBodies } from './templates.ts'
 import { deskOrg, getWidgetFile, promoteWidget, widgetFileInstances } from './widgetFiles.ts'
 import { createLink, updateLink, wiresFrom } from './widgetLinks.ts'
 import { getWidget, insertWidget, selectWidgets, widgetTrashTime } from './widgetRecords.ts'
-import { deleteWidget, fileQuietly, restoreWidget, updateWidget } from './widgets.ts'
+import { deleteWidget, fileQuietly, isShown, moveTable, restoreWidget, updateWidget } from './widgets.ts'
 
 type Shown = Pick<WidgetCopy, 'kind' | 'content'>
 const bodyOf = ({ kind, content }: Shown) => bodyKeptElsewhere(kind, content ?? '')
@@ -54,19 +53,6 @@ function bodyOfCut(copy: WidgetCopy, taskId: string): string | null {
   if (!body || (body.type === 'document' && documentTrashTime(body.id) !== null)) return null
   if (body.type === 'table' && !moveTable(body.id, taskId)) return null
   return isShown(body.id) ? null : body.id
-}
-const isShown = (id: string) =>
-  sqlValue<[string], number>(`SELECT 1 FROM widgets WHERE ${SHOWS_RECORD} AND content = ? AND trashed_at IS NULL LIMIT 1`).get(id) !==
-  undefined
-
-/** People of a shared desk, or of another organisation, know only the tables of their own. */
-function moveTable(id: string, taskId: string): boolean {
-  if (isShown(id)) return false
-  const { changes } = sql(
-    `UPDATE zv_tables SET task_id = @taskId, updated_at = @now WHERE id = @id AND trashed_at IS NULL AND org_id = @orgId
-     AND shared_root_id IS NULL AND EXISTS (SELECT 1 FROM nodes WHERE id = @taskId AND shared_root_id IS NULL)`,
-  ).run({ id, taskId, orgId: deskOrg(taskId), now: Date.now() })
-  return changes > 0
 }
 
 const stays = (copy: WidgetCopy, ids: ReadonlyMap<string, string>): boolean => {

@@ -10,9 +10,10 @@ import { onDatabaseClose } from './database.ts'
 import { getDocumentMeta, updateDocument } from './documents.ts'
 import { notify } from './notices.ts'
 import { isSyncApply } from './origin.ts'
+import { SHOWS_RECORD } from './schema/core.ts'
 import { inTransaction, sql, sqlValue } from './statements.ts'
 import { trashLimit } from './trashLimit.ts'
-import { getWidgetFile, promoteWidget, takeNameBack, updateWidgetFile } from './widgetFiles.ts'
+import { deskOrg, getWidgetFile, promoteWidget, takeNameBack, updateWidgetFile } from './widgetFiles.ts'
 import { getWidget, insertWidget, nextStackingOrder, type SharedFields, selectWidgets, writeToGroup, writeWidget } from './widgetRecords.ts'
 
 export { getWidget }
@@ -99,9 +100,12 @@ export function updateWidget(id: string, given: WidgetPatch, began?: string): Wi
     if (group && shared) {
       const fileId = fromWidgetFileRef(group)
       if (fileId && shared.title && shared.content === undefined && !isSyncApply()) takeNameBack(fileId, shared.title)
-      const file = fileId ? updateWidgetFile(fileId, shared) : null
+      // The file may have words of the person's other computer, which that one brings to a shared desk itself.
+      const file = fileId ? updateWidgetFile(fileId, shared, before.content) : null
       // The file may have kept its title, and then the widget keeps it too.
       writeToGroup(group, file ? { title: file.title, content: file.content, color: file.color } : shared)
+      if (file && shared.content !== undefined && file.content !== shared.content)
+        writeToGroup(group, { content: shared.content }, 'shared_root_id IS NOT NULL')
     }
     // Another device sends the document's name itself.
     if (shared?.title?.trim() && !isSyncApply()) renameShownDocument(before, shared.title)
@@ -129,6 +133,20 @@ export function deleteWidget(id: string): boolean {
   return changed
 }
 
+export const isShown = (id: string) =>
+  sqlValue<[string], number>(`SELECT 1 FROM widgets WHERE ${SHOWS_RECORD} AND content = ? AND trashed_at IS NULL LIMIT 1`).get(id) !==
+  undefined
+
+/** People of a shared desk, or of another organisation, know only the tables of their own. */
+export function moveTable(id: string, taskId: string): boolean {
+  if (isShown(id)) return false
+  const { changes } = sql(
+    `UPDATE zv_tables SET task_id = @taskId, updated_at = @now WHERE id = @id AND trashed_at IS NULL AND org_id = @orgId
+     AND shared_root_id IS NULL AND EXISTS (SELECT 1 FROM nodes WHERE id = @taskId AND shared_root_id IS NULL)`,
+  ).run({ id, taskId, orgId: deskOrg(taskId), now: Date.now() })
+  return changes > 0
+}
+
 /** When each came back from the trash, since the program began. */
 const backSince = new Map<string, number>()
 export const noteWidgetBack = (id: string): void => void backSince.set(id, Date.now())
@@ -136,6 +154,10 @@ export const cameWidgetBack = (id: string, after: number): boolean => (backSince
 
 export function restoreWidget(id: string): boolean {
   return inTransaction(() => {
+    const { content = '', taskId = '' } = getWidget(id) ?? {}
+    const deskOfTable = sqlValue<[string], string | null>('SELECT task_id FROM zv_tables WHERE id = ?').get(content)
+    // Cut and pasted, its table went along to another desk.
+    if (deskOfTable && deskOfTable !== taskId && !isSyncApply()) moveTable(content, taskId)
     const changed =
       sql('UPDATE widgets SET trashed_at = NULL, updated_at = ? WHERE id = ? AND trashed_at IS NOT NULL').run(Date.now(), id).changes > 0
     if (!changed) return false

@@ -1,5 +1,5 @@
 // A widget is carried off a shared desk while others write in it.
-import type { SyncItem } from '../../shared/sync/items.ts'
+import type { EditTimes, SyncItem, SyncItemType } from '../../shared/sync/items.ts'
 import { JOINED_KINDS } from '../../shared/sync/mergeContent.ts'
 import { sql, sqlValue } from '../db/statements.ts'
 import { getWidgetFile, updateWidgetFile, widgetFileIdFromGroup } from '../db/widgetFiles.ts'
@@ -31,6 +31,12 @@ export function settleCarried(id: string, scope: Scope): void {
   if (joined && updateWidgetFile(file.id, joined)) writeToGroup(String(widget.syncGroupId), { content: joined.content }, IS_WITH_ITS_FILE)
 }
 
+/** Another computer had heard that it was gone from the desk, and not yet where it went, when that desk was private again. */
+export const isCarriedHere = (type: SyncItemType, { id, needs_sync, trashed_at }: Row): boolean =>
+  needs_sync === 1 &&
+  trashed_at === null &&
+  sqlValue<[string, string], number>("SELECT 1 FROM sync_gone WHERE type = ? AND id = ? AND scope GLOB 'desk:*'").get(type, id) === 1
+
 /** For `othersWords`. */
 export function bringWords(id: string, { text, base }: NonNullable<Written['othersWords']>): void {
   const widget = getWidget(id)
@@ -50,6 +56,9 @@ export function takeWordsAlong(item: SyncItem, ours: Row, from: Scope, written: 
   written.push({ type: 'widget', id, values: ours, before: ours, fromDesk: true, othersWords: { text: String(values.content), base } })
 }
 
+/** All computers of this person give it the same name. */
+const nameOfOwn = (id: string, times: EditTimes) => `${id}-${times.task_id ?? 0}`
+
 /** They had not, and for them it stays where it was: whoever carried it off goes on with one of their own. */
 export function partCarried(item: SyncItem, ours: Row, { from, to }: { from: Scope; to: Scope }, written: Written[]): boolean {
   const { id, itemType, isOwn, values } = item
@@ -61,8 +70,7 @@ export function partCarried(item: SyncItem, ours: Row, { from, to }: { from: Sco
   if (!isMissed && (gone.sent === 0 || isOwn !== false)) return false
   const times = readTimes('widget', id)
   if (ours.trashed_at === null) {
-    // All computers of this person give it the same name.
-    const own = { ...ours, id: `${id}-${times.task_id ?? 0}`, sync_rev: 0 }
+    const own = { ...ours, id: nameOfOwn(id, times), sync_rev: 0 }
     putRow('widget', own.id, own)
     writeTimes('widget', own.id, times)
     sql('UPDATE widgets SET needs_sync = 1 WHERE id = ?').run(own.id)
@@ -72,4 +80,12 @@ export function partCarried(item: SyncItem, ours: Row, { from, to }: { from: Sco
   sql("DELETE FROM sync_gone WHERE type = 'widget' AND id = ? AND scope = ?").run(id, from)
   sql('DELETE FROM widgets WHERE id = ?').run(id)
   return true
+}
+
+/** The same where the one that stays was here first. */
+export function partArrived({ id, itemType, rev, edited, values }: SyncItem, ours: Row, to: Scope): string | null {
+  const isCarried = (edited.task_id ?? 0) > (readTimes('widget', id).task_id ?? 0)
+  if (itemType !== 'widget' || !isCarried || values.created_at !== ours.created_at) return null
+  noteGone('widget', id, to, { base_rev: rev, sent: 0 })
+  return nameOfOwn(id, edited)
 }

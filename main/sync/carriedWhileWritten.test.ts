@@ -1,13 +1,15 @@
-// A note is carried off a shared desk and written in, while its owner writes in it on another computer.
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+// What stands on a shared desk is carried off it or deleted, while others or its owner's other computer write in it.
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { createStandInPlatform } from '../platform/standIn.ts'
-import { personalRoad, sharedRoad, syncPass, TestDevice, TestService } from './testDevices.ts'
+import { PeopleService, personalRoad, sharedRoad, syncPass, TestDevice, TestService } from './testDevices.ts'
 
 let time = 1_700_000_000_000
 const devices: TestDevice[] = []
+let [laptop, desktop, tom, eve]: TestDevice[] = []
 beforeAll(async () => {
-  for (const name of ['laptop', 'desktop']) devices.push(await TestDevice.open(name, () => time++))
+  for (const name of ['laptop', 'desktop', 'tom', 'eve']) devices.push(await TestDevice.open(name, () => time++))
   for (const { core } of devices) core.setPlatform(createStandInPlatform())
+  ;[laptop, desktop, tom, eve] = devices
   vi.spyOn(console, 'log').mockImplementation(() => {})
 })
 afterAll(() => {
@@ -15,24 +17,132 @@ afterAll(() => {
   vi.restoreAllMocks()
 })
 
-test('the words of both computers are in it', () => {
-  const [people, own] = [new TestService(true), new TestService()]
-  const [laptop, desktop] = devices as [TestDevice, TestDevice]
-  const sync = (device: TestDevice) => {
-    for (const road of [sharedRoad(people), personalRoad(own)]) for (const _ of syncPass(device, road));
+let people: PeopleService
+let own: Map<string, TestService>
+const ownerOf = ({ name }: TestDevice) => (name === 'tom' || name === 'eve' ? name : 'ada')
+function sync(...chosen: (TestDevice | undefined)[]): void {
+  for (const device of chosen as TestDevice[]) {
+    time += 1000
+    const account = ownerOf(device)
+    for (const road of [sharedRoad(people.as(account)), personalRoad(own.get(account) ?? new TestService())])
+      for (const _ of syncPass(device, road));
   }
-  laptop.run((core) => {
+}
+const syncAll = () => {
+  for (let round = 0; round < 6; round++) sync(...devices)
+}
+const write = (device: TestDevice | undefined, content: string) => {
+  time += 1000
+  device?.run((core) => core.updateWidget('note', { content }))
+}
+const carry = (device: TestDevice | undefined, taskId: string) => device?.run((core) => core.updateWidget('note', { taskId }))
+/** What stands on a desk, on each of these. */
+const textsOn = (desk: string, ...chosen: (TestDevice | undefined)[]) =>
+  chosen.map((device) => device?.core.listWidgetsByTask(desk).map(({ content }) => content))
+
+beforeEach(() => {
+  for (const device of devices) device.clear()
+  people = new PeopleService()
+  own = new Map(['ada', 'tom', 'eve'].map((account) => [account, new TestService()]))
+  laptop?.run((core) => {
     for (const id of ['desk', 'private']) core.createNode({ id, kind: 'task', title: id })
     core.createWidget({ id: 'note', taskId: 'desk', kind: 'note', content: 'Cake' })
   })
-  for (const device of [laptop, desktop]) sync(device)
-  laptop.run((core) => core.stampSharedDesk('desk'))
-  for (const device of [laptop, desktop, laptop]) sync(device)
+  sync(laptop, desktop)
+  laptop?.run((core) => core.stampSharedDesk('desk'))
+  sync(laptop, desktop, tom, eve, laptop)
+})
 
-  desktop.run((core) => core.updateWidget('note', { content: 'Cake\nCandles' }))
-  laptop.run((core) => core.updateWidget('note', { taskId: 'private' }))
-  time += 60_000
-  laptop.run((core) => core.updateWidget('note', { content: 'Cake for Tom' }))
-  for (const device of [laptop, desktop, laptop, desktop, laptop]) sync(device)
-  for (const { core } of devices) expect(core.getWidget('note')).toMatchObject({ taskId: 'private', content: 'Cake for Tom\nCandles' })
+test('the words of both computers are in it', () => {
+  write(desktop, 'Cake\nCandles')
+  carry(laptop, 'private')
+  write(laptop, 'Cake for Tom')
+  syncAll()
+  expect(textsOn('private', laptop, desktop)).toEqual([['Cake for Tom\nCandles'], ['Cake for Tom\nCandles']])
+})
+
+test('carried off and back, it is there again for everybody', () => {
+  carry(laptop, 'private')
+  sync(laptop)
+  carry(laptop, 'desk')
+  syncAll()
+  expect(textsOn('desk', ...devices)).toEqual(devices.map(() => ['Cake']))
+})
+
+test('what others had sent before they heard of it goes along', () => {
+  write(eve, 'Cake and tea')
+  sync(eve)
+  carry(laptop, 'private')
+  sync(laptop, laptop, tom)
+  expect([textsOn('private', laptop), textsOn('desk', tom)]).toEqual([[['Cake and tea']], [[]]])
+})
+
+test('for whoever had yet to send their words it stays, and its owner sees both', () => {
+  carry(laptop, 'private')
+  sync(laptop)
+  write(tom, 'Cake and tea')
+  syncAll()
+  expect(textsOn('desk', ...devices)).toEqual(devices.map(() => ['Cake and tea']))
+  expect(textsOn('private', laptop, desktop)).toEqual([['Cake'], ['Cake']])
+})
+
+test('it stays where it was carried when the desk is private again before the other computer has heard where', () => {
+  carry(desktop, 'private')
+  sync(desktop)
+  for (const _ of syncPass(laptop as TestDevice, sharedRoad(people.as('ada'))));
+  for (const device of [laptop, desktop]) device?.run((core) => core.pruneSharedDesk('desk'))
+  for (let round = 0; round < 4; round++) sync(laptop, desktop)
+  expect(textsOn('private', laptop, desktop)).toEqual([['Cake'], ['Cake']])
+})
+
+test('somebody deletes it while two others write in it: it comes back with the words of both', () => {
+  eve?.run((core) => core.deleteWidget('note'))
+  write(laptop, 'Cake and tea')
+  write(tom, 'Sweet Cake')
+  sync(eve)
+  syncAll()
+  expect(textsOn('desk', ...devices)).toEqual(devices.map(() => ['Sweet Cake and tea']))
+})
+
+test('a row that somebody has written in and deleted stays where another writes in it', () => {
+  const columns = ['who', 'what'].map((id) => ({ id, type: 'text-short' as const, label: id, config: {} }))
+  laptop?.run((core) => {
+    core.createTable({ id: 'table', taskId: 'desk', title: 'Guests', schema: { columns } })
+    core.createWidget({ id: 'shown', taskId: 'desk', kind: 'table', content: 'table' })
+    core.createRow({ id: 'row', tableId: 'table', cells: { who: 'Tom' } })
+  })
+  syncAll()
+  eve?.run((core) => {
+    core.updateRow('row', { cells: { who: 'Tom', what: 'Tea' } })
+    core.deleteRow('row')
+  })
+  laptop?.run((core) => core.updateRow('row', { cells: { who: 'Tom and Ann' } }))
+  syncAll()
+  for (const { core } of devices) expect(core.getRow('table', 'row')?.cells.who).toBe('Tom and Ann')
+})
+
+test('brought back from the trash, it is not taken from whoever has its later words', () => {
+  write(eve, 'Cake and tea')
+  sync(eve, tom)
+  tom?.run((core) => core.deleteWidget('note'))
+  for (const _ of syncPass(tom as TestDevice, sharedRoad(people.as('tom'))));
+  sync(laptop)
+  laptop?.run((core) => core.restoreWidget('note'))
+  syncAll()
+  expect(textsOn('desk', ...devices)).toEqual(devices.map(() => ['Cake and tea']))
+})
+
+test('who may only look from now on keeps also what they write before the desk comes again', () => {
+  const theirs = people.as('tom')
+  tom?.run((core) => {
+    core.noteForeignRoots({ desk: 'ada' })
+    core.yieldDesk('desk')
+  })
+  write(tom, 'Cake and tea')
+  tom?.run((core) => {
+    core.applyItems(theirs.since(0).items, sharedRoad(theirs).source)
+    core.yieldDesk('desk')
+  })
+  const texts = tom?.core.getDb().prepare<[], string>("SELECT content FROM widgets WHERE id != 'note'").pluck().all()
+  expect(texts).toEqual(['Cake and tea'])
 })

@@ -1,7 +1,7 @@
 // Writes one received row: each field goes to whoever edited it later, and where two wrote in one text, both stay.
 import { keepOwnFilePermissions, keepOwnPermissions } from '../../shared/customWidgets/content.ts'
 import { PERSONAL_ORG_ID } from '../../shared/records/common.ts'
-import type { RowValues, StoredValue, SyncItem, SyncItemType } from '../../shared/sync/items.ts'
+import type { EditTimes, RowValues, StoredValue, SyncItem, SyncItemType } from '../../shared/sync/items.ts'
 import { WRITTEN_KINDS } from '../../shared/sync/mergeContent.ts'
 import { type MergedRow, mergeRows, timesOf } from '../../shared/sync/mergeRows.ts'
 import { keepDocVersion } from '../db/documentSnapshots.ts'
@@ -65,6 +65,7 @@ export function writeItem({ item, source, ours, isRepaired, isElsewhere }: Arriv
   if (type === 'widget' && source.kind !== 'personal' && ours?.trashed_at != null && given.sync_group_id !== undefined)
     values.sync_group_id = given.sync_group_id
   // Once they are joined, they count as known.
+  const known = type === 'row' && ours ? [ours.cells_json, baseOf(type, id) ?? ours.cells_json] : []
   const hasNews = type === 'widget' && source.kind === 'shared' && ours !== null && hasNewWords(ours, given)
   const unsentSince = type === 'widget' && ours?.trashed_at != null ? baseOf(type, id) : undefined
   const joined = mine?.needs_sync === 1 && wordsOfFile === undefined ? joinWords(type, mine, given, merged, values) : null
@@ -78,14 +79,20 @@ export function writeItem({ item, source, ours, isRepaired, isElsewhere }: Arriv
     values.body = keepOwnFilePermissions(values.body, typeof ours?.body === 'string' ? ours.body : null)
 
   // A trashing that was not sent yet stays; else the service decides.
-  const known = type === 'row' && ours ? [ours.cells_json, baseOf(type, id) ?? ours.cells_json] : []
   const isWrittenSince = known.length > 0 ? known.every((cells) => hasNewCells(cells, given.cells_json)) : hasNews
   // Taken off a desk, a document is in the trash only until it comes as the person's own, and they may be writing in it.
   const isTakenOff = type === 'document' && isElsewhere && source.kind === 'personal'
+  // It was carried elsewhere, which may be why it is in the trash here: it had left a desk that was shared until now.
+  const isCarriedOff = source.kind === 'personal' && isPlacedLater(item.edited, times)
   const staysTrashed =
-    ours !== null && ours.trashed_at !== null && ours.needs_sync === 1 && id !== item.rootId && !isWrittenSince && !isTakenOff
+    ours !== null &&
+    ours.trashed_at !== null &&
+    ours.needs_sync === 1 &&
+    id !== item.rootId &&
+    !isWrittenSince &&
+    !isTakenOff &&
+    !isCarriedOff
   values.trashed_at = staysTrashed ? ours.trashed_at : (given.trashed_at ?? null)
-  const isUnsent = ours !== null && (ours.needs_sync === 1 || ours.trashed_at !== null || isElsewhere)
   const isLifted = liftFromGone(item, scope, values, merged.times)
   const isTakenBack = ours?.needs_sync === 1 && joined?.text === null && mayShowElsewhere(type, ours, times, item.edited)
   const needsSync =
@@ -96,7 +103,7 @@ export function writeItem({ item, source, ours, isRepaired, isElsewhere }: Arriv
     isLifted ||
     staysTrashed ||
     isTakenBack ||
-    (merged.isOursNewer && isUnsent)
+    merged.isOursNewer
   const apart = whenApart(item, ours, times, joined)
   const isApart = ours !== null && apart > (times[APART] ?? 0)
   if (isApart && !joined && textColumn(type)) keepOwnBefore(type, ours)
@@ -124,6 +131,9 @@ export function writeItem({ item, source, ours, isRepaired, isElsewhere }: Arriv
   const left = ours && type === 'widget' && source.kind === 'personal' ? fileLeftBehind(ours, { values, times: merged.times }) : null
   written.push({ type, id, values, before: ours, fromDesk: source.kind === 'shared', isApart, fileBehind: behind ?? left, unsentSince })
 }
+
+const isPlacedLater = (theirs: EditTimes, ours: EditTimes): boolean =>
+  ['task_id', 'table_id', 'parent_id'].some((column) => (theirs[column] ?? 0) > (ours[column] ?? 0))
 
 /** Somebody else's, which whoever deleted the note here had not seen. */
 const hasNewWords = (ours: Row, { content }: RowValues): boolean =>

@@ -36,5 +36,7 @@ export async function leaveDeskConversation(service: Service, root: string, acco
        and c.object = 'desk:' || $1 and c.org is null`,
     [root, account],
   )
-  conversationsOf(service).refresh([account])
+  // The others would go on counting on a reader who is gone.
+  const people = await service.query<{ account: string }>('select account from desk_people where root = $1', [root])
+  conversationsOf(service).refresh([...new Set([account, ...people.map((one) => one.account)])])
 }

@@ -194,6 +194,7 @@ export function memberCalls(service: Service) {
         const conversation = await conversations.direct(from, account, true)
         // Whoever asked may be waiting for it.
         conversations.refresh([from])
+        service.inBackground('presence', presenceOf(service).meet(account))
         return conversation
       },
     }),

@@ -149,8 +149,12 @@ test('somebody asked by address accepts or declines', async () => {
   const { items } = await chat(second, 'inbox', eve.token)
   expect(items).toMatchObject([{ kind: 'contact-request', title: 'Ada' }])
   const window = await openWindow(first, ada.token)
+  const other = await openWindow(second, eve.token)
+  other.send('presenceJoin', { status: 'online' })
+  await other.next('presenceSnapshot')
   const conversationId = await chat(second, 'acceptContactRequest', eve.token, { requestId: items[0].id })
   await window.next('conversationsChanged')
+  expect(await window.next('presenceUpdate')).toMatchObject({ accountId: eve.id, online: true })
   expect(await chat(first, 'listConversations', ada.token)).toContainEqual(expect.objectContaining({ id: conversationId }))
   await running.signUp({ email: 'new@example.org' })
 })
@@ -279,7 +283,10 @@ test('what is written about a shared desk reaches all its people, and nobody who
   await ask(first, `DELETE /workspace/desk/share?rootId=stage&accountId=${ben.id}`, ada.token)
   expect(await Promise.all([ada, ben, eve].map(read))).toEqual(['Who brings the ladder?', null, 'Who brings the ladder?'])
   expect(await chat(second, 'objectChannel', eve.token, about)).toBe(id)
+  const window = await openWindow(second, ada.token)
   await ask(first, `DELETE /workspace/desk/share?rootId=stage&accountId=${eve.id}`, ada.token)
+  // Who stays no longer counts on her.
+  await window.next('conversationsChanged')
   expect(await Promise.all([ada, eve, guest].map(read))).toEqual(['Who brings the ladder?', null, 'Who brings the ladder?'])
 })
 

@@ -61,8 +61,9 @@ test('linked frames share their words, and one that is set loose keeps those it 
   const more = reflow(addStoryPage(free, storyId))
   expect(storyFrames(more, storyId)).toHaveLength(2)
   expect(shownWords(more, storyId)).toContain('Paragraph 9')
-  // With its last frame a story goes.
-  expect(unlinkFrame(unlinkFrame(long, 'a'), 'b').stories).toBeUndefined()
+  // With its last frame a story goes, which keeps also what it had no room for.
+  const { stories, elements } = unlinkFrame(unlinkFrame(long, 'a'), 'b')
+  expect([stories, JSON.stringify(elements).includes('Paragraph 9 ')]).toEqual([undefined, true])
 })
 
 test('linked words keep the size, weight and colour that somebody gave them', () => {

@@ -6,13 +6,14 @@ import { isSlideElement } from '../slides/deck.ts'
 import type { Box, Paragraph, SlideElement, TextElement, TextRun } from '../slides/types.ts'
 import { defaultMargins } from './body.ts'
 import { changeEverywhere, withPages } from './changes.ts'
-import { storyFrames } from './flow/reflow.ts'
+import { resolveFootnoteMarkers } from './flow/notes.ts'
+import { storyFrames, storyParagraphs } from './flow/reflow.ts'
 import type { StyleProps } from './flow/styles.ts'
 import { columnBoxes } from './grid.ts'
 import { masterForPage } from './pages.ts'
 import { styleLike } from './paragraphStyles.ts'
 import { renumberNotes } from './story/edits.ts'
-import type { DesignText, DesignTextBlock } from './text.ts'
+import { type DesignText, type DesignTextBlock, storyNotes } from './text.ts'
 import type { DesignBody, DesignElement, DesignPage, FlowLine, StoryFrame } from './types.ts'
 
 export type FrameElement = TextElement & StoryFrame
@@ -127,6 +128,8 @@ export function linkFrames(design: DesignBody, ids: ReadonlySet<string>, kit?: B
   )
 }
 
+const listOf = (bullet?: string): Pick<Paragraph, 'listStyle'> => (bullet ? { listStyle: /\d/.test(bullet) ? 'number' : 'bullet' } : {})
+
 /** The words that a frame shows, with their looks. */
 export function paragraphsOfLines(lines: readonly FlowLine[]): Paragraph[] {
   const paragraphs: Paragraph[] = []
@@ -142,20 +145,33 @@ export function paragraphsOfLines(lines: readonly FlowLine[]): Paragraph[] {
       before.text = isBroken ? (isHyphen ? before.text.slice(0, -1) : before.text) + text : `${before.text} ${text}`
     } else {
       const look: Omit<TextRun, 'text'> = { fontSize: size, ...(color && { color }), ...(bold && { bold }), ...(italic && { italic }) }
-      const list = bullet ? { listStyle: /\d/.test(bullet) ? ('number' as const) : ('bullet' as const) } : {}
-      paragraphs.push({ runs: [{ text: (dropCap?.text ?? '') + text, ...look }], align, ...list })
+      paragraphs.push({ runs: [{ text: (dropCap?.text ?? '') + text, ...look }], align, ...listOf(bullet) })
     }
     last = line
   }
   return paragraphs
 }
 
-/** It keeps the words it showed; the story flows on without it. */
-export function unlinkFrame(design: DesignBody, id: string): DesignBody {
+/** With what no frame has had room for, and the notes at the end. */
+function paragraphsOfStory(design: DesignBody, { storyId = '', w }: FrameElement, kit?: BrandKit): Paragraph[] {
+  const story = design.stories?.[storyId] ?? { blocks: [] }
+  const words = resolveFootnoteMarkers(storyParagraphs(design, story, w, kit), storyNotes(story))
+  const notes = words.flatMap(({ footnoteRefs = [], style }) =>
+    footnoteRefs.map(({ marker, text }) => ({ text: `${marker} ${text}`, style: { ...style, bullet: '' } })),
+  )
+  return [...words, ...notes].map(({ text, style: { fontSize, bold, italic, color, align, bullet } }) => {
+    const look = { fontSize, ...(color && { color }), ...(bold && { bold }), ...(italic && { italic }) }
+    return { runs: [{ text, ...look }], align, ...listOf(bullet) }
+  })
+}
+
+/** It keeps the words it showed, and the story flows on without it. The last one keeps all of them. */
+export function unlinkFrame(design: DesignBody, id: string, kit?: BrandKit): DesignBody {
   const unlinked = changeEverywhere(design, (element) => {
     if (element.id !== id || !isTextFrame(element) || !element.storyId) return element
-    const { flowLines = [] } = element
-    const paragraphs = paragraphsOfLines(flowLines)
+    const { flowLines = [], storyId } = element
+    const isLast = storyFrames(design, storyId).length < 2
+    const paragraphs = isLast ? paragraphsOfStory(design, element, kit) : paragraphsOfLines(flowLines)
     const family = flowLines.find((line) => line.family)?.family
     const words = paragraphs.length ? paragraphs : [{ runs: [{ text: '' }] }]
     return { ...setLoose(element), ...(family && { fontFamily: family }), paragraphs: words } as DesignElement

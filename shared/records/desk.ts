@@ -31,7 +31,10 @@ export interface Snapshot {
 /** Widgets and files that did not stand on a desk, as they were before an earlier state of it was brought back with them. */
 export interface BroughtBack {
   widgets: Widget[]
-  files: WidgetFile[]
+  /** Each with the widgets that were in the Trash because of it. */
+  files: (WidgetFile & { goneWith: string[] })[]
+  /** Office documents that the widgets show. */
+  documents: string[]
 }
 export interface RestoredDesk {
   taskId: string

@@ -182,13 +182,13 @@ function ensureSyncTriggers(db: Db, type: SyncItemType, table: string): void {
         : `SELECT '${column}' WHERE NEW.${column} IS NOT OLD.${column}`,
     )
     .join(' UNION ALL ')
-  // Each edit is later than what its author saw, also with a wrong clock.
+  // Each edit is later than what its author saw, also with a wrong clock. What is in the trash follows its file: that deletes it for nobody anew.
   ensureTrigger(
     db,
     `${table}_mark_dirty`,
     `CREATE TRIGGER ${table}_mark_dirty AFTER UPDATE ON ${table} WHEN NEW.sync_rev IS OLD.sync_rev AND NEW.needs_sync IS OLD.needs_sync
   AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
-  UPDATE ${table} SET needs_sync = 1 WHERE id = NEW.id AND needs_sync = 0;
+  UPDATE ${table} SET needs_sync = 1 WHERE id = NEW.id AND needs_sync = 0 AND (OLD.trashed_at IS NULL OR NEW.trashed_at IS NULL);
   INSERT INTO sync_edits VALUES ('${type}', NEW.id, '{}') ON CONFLICT DO NOTHING;
   UPDATE sync_edits SET times = (
     WITH t AS (SELECT max(CAST(unixepoch('subsec') * 1000 AS INTEGER), coalesce(times ->> '$._', 0) + 1) AS t),

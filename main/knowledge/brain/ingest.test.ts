@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createDocument } from '../../db/documents.ts'
+import { renameFileEntry } from '../../db/fileManager.ts'
 import { ingestFromBuffer } from '../../db/files.ts'
 import { listKnowledge } from '../../db/knowledge.ts'
 import { createNode } from '../../db/nodes.ts'
@@ -25,7 +26,7 @@ test('desks, documents, texts and files have an entry each, for as long as they 
   createWidget({ taskId: desk, kind: 'timer', content: 'no text' })
   const note = createWidget({ taskId: desk, kind: 'note', title: 'Doors', content: 'Open at 11' })
   createDocument({ docType: 'doc', title: 'Letter', body: { type: 'doc', content: [] } })
-  await ingestFromBuffer({ buffer: Buffer.from('Keep the vent open'), originalName: 'Manual.txt' })
+  const manual = await ingestFromBuffer({ buffer: Buffer.from('Keep the vent open'), originalName: 'Manual.txt' })
   createKnowledge({ title: 'My own' })
   const first = await ingestWorkspaceIntoBrain()
   expect(first).toMatchObject({ desks: 1, files: 1, updated: 0, removed: 0 })
@@ -45,7 +46,9 @@ test('desks, documents, texts and files have an entry each, for as long as they 
   expect(listKnowledge().map(({ id }) => id)).toEqual(order)
 
   trashNode(desk)
+  renameFileEntry(manual.id, 'Kiln.txt')
   await ingestWorkspaceIntoBrain()
+  expect(listKnowledge().find(({ title }) => title === 'Kiln.txt')?.body).toContain('vent')
   expect(mirrors().map(([kind]) => kind)).not.toContain('node')
   expect(listKnowledge().map(({ title }) => title)).toContain('My own')
 })

@@ -16,7 +16,7 @@ import { inTransaction } from '../../db/statements.ts'
 import { listWidgetsByTask } from '../../db/widgets.ts'
 import { ownWords } from '../chunks/documents.ts'
 import { extractDocText, shortDocument } from '../content/index.ts'
-import { knowledgeMirrors, pruneKnowledgeSources, upsertKnowledgeBySource } from '../entries/index.ts'
+import { knowledgeMirrors, pruneKnowledgeSources, updateKnowledge, upsertKnowledgeBySource } from '../entries/index.ts'
 import { extractFileText, isFailureText } from '../files/index.ts'
 import { takeBreath } from './breath.ts'
 
@@ -139,13 +139,17 @@ async function ingest(): Promise<Ingested> {
   for (const { id, name, ext } of attempt('file', 'the list of files', listIndexableFiles, [])) {
     if (!(await goOn())) return counts
     counts.files++
-    // Its words are dear to get: they are read once.
-    if (mirrors.has(`file:${id}`)) live.add(`file:${id}`)
-    else if (hasFileBytes(id)) {
+    const title = name.trim() || 'File'
+    const mirror = mirrors.get(`file:${id}`)
+    if (mirror) {
+      // Its words are dear to get: they are read once. Its name may be another by now.
+      live.add(`file:${id}`)
+      attempt('file', `the name of file ${id}`, () => updateKnowledge(mirror, { title }), null)
+    } else if (hasFileBytes(id)) {
       const text = (await extractFileText(id).catch(() => null)) ?? ''
       if (!isHere()) return counts
       const body = isFailureText(text) ? '' : text
-      attempt('file', `file ${id}`, () => record('file', id, name.trim() || 'File', body, ['file', ext.replace(/^\./, '')]), undefined)
+      attempt('file', `file ${id}`, () => record('file', id, title, body, ['file', ext.replace(/^\./, '')]), undefined)
     }
   }
 

@@ -1,5 +1,5 @@
 // One item in a list: its closing button, its title and the one thing that matters about it.
-import type { CSSProperties, MouseEvent } from 'react'
+import { type CSSProperties, type MouseEvent, useLayoutEffect, useRef } from 'react'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { resolveDueInfo } from '../../../shared/workItems/due.ts'
 import { closeActionFor, INTENT_COLORS, type IntentClass, intentClassOf } from '../../../shared/workItems/intents.ts'
@@ -24,10 +24,22 @@ export interface FocusItemRowProps {
   onDesk?: boolean
 }
 
-function nextOf(button: HTMLElement): HTMLElement | undefined {
-  const all = [...document.querySelectorAll<HTMLElement>('[data-closes-item]')]
-  const at = all.indexOf(button)
-  return all[at + 1] ?? all[at - 1]
+/** Done, snoozed or archived, the row has left the list: the keyboard goes on with the same button of the next one. */
+function useKeysForNext() {
+  const row = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const own = row.current
+    return () => {
+      const at = document.activeElement
+      if (!own?.contains(at)) return
+      const kind = at?.matches('[data-closes-item]') ? '[data-closes-item]' : '[data-opens-item]'
+      const all = [...document.querySelectorAll<HTMLElement>(kind)]
+      const place = all.findIndex((button) => own.contains(button))
+      const next = all[place + 1] ?? all[place - 1]
+      setTimeout(() => document.activeElement === document.body && next?.focus())
+    }
+  }, [])
+  return row
 }
 
 export function FocusItemRow({ item, now, dense, onDesk }: FocusItemRowProps) {
@@ -43,17 +55,15 @@ export function FocusItemRow({ item, now, dense, onDesk }: FocusItemRowProps) {
   const joinUrl = meeting?.place.url
   const isLate = line !== null && begins === null && resolveDueInfo(item.dueAt, now)?.overdue
   const verb = isClosed ? 'Reopen' : closeActionFor(item.intentClass).label
-  const press = async (event: MouseEvent<HTMLElement>) => {
+  const row = useKeysForNext()
+  const press = (event: MouseEvent<HTMLElement>) => {
     event.stopPropagation()
-    const button = event.currentTarget
-    const next = nextOf(button)
-    await (isClosed ? reopenItem(item) : closeItem(item))
-    // The row has left the list: the keyboard goes on with the next one.
-    if (!button.isConnected && document.activeElement === document.body) next?.focus()
+    void (isClosed ? reopenItem(item) : closeItem(item))
   }
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: its menu is also reached from the item's own button
     <div
+      ref={row}
       className={join(styles.row, dense && styles.dense, isClosed && styles.closed)}
       onContextMenu={(event) => openItemMenu(event, item)}
     >
@@ -70,7 +80,7 @@ export function FocusItemRow({ item, now, dense, onDesk }: FocusItemRowProps) {
         {isClosed ? <SymbolIcon name="check_circle" size={16} /> : <i className={styles.open} />}
         <SymbolIcon name={isClosed ? 'undo' : 'check'} size={16} />
       </button>
-      <button type="button" className={styles.words} onClick={() => openFocusItem(item.id)}>
+      <button type="button" className={styles.words} data-opens-item onClick={() => openFocusItem(item.id)}>
         <b>{item.title || 'Untitled task'}</b>
         {!dense && desk && <small>{desk}</small>}
       </button>

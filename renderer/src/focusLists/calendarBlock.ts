@@ -2,6 +2,7 @@
 import type { TimeBlock } from '../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { api } from '../lib/api/index.ts'
+import { offerLetterToGuests } from '../lib/services/meetingGuests.ts'
 import { emitTimeBlock, emitTimeBlockCreate } from '../lib/storeKit/syncEmitter.ts'
 import { useTimeBlockStore } from '../lib/stores/timeBlocks.ts'
 import { buildMeetingBlockDraft } from '../workItems/index.ts'
@@ -15,19 +16,24 @@ export async function reserveMeetingOnCalendar(item: WorkItem, edits: ItemEdits,
   const meeting = buildMeetingBlockDraft({ ...item, title: edits.title.trim(), ...meetingPatch(edits) }, roomId)
   if (!meeting.ok) return meeting.reason
   const { draft } = meeting
+  // Where the user's answer is asked for, somebody else invites.
+  const tell = (before: TimeBlock | null, now: TimeBlock) => !edits.meetRsvp && offerLetterToGuests(before, now)
   try {
     if (booked) {
       const { title, startMs, durationMin } = draft
       const meeting = { ...booked.meeting, ...draft.meeting }
       // Nothing comes back when it was deleted meanwhile: the meeting then gets a new place.
-      if (await api.timeBlocks.update(booked.id, { title, startMs, durationMin, meeting })) {
+      const now = await api.timeBlocks.update(booked.id, { title, startMs, durationMin, meeting })
+      if (now) {
         emitTimeBlock(booked.id, { title, startMs, durationMin })
+        tell(booked, now)
         void useTimeBlockStore.getState().reload()
         return 'Calendar updated.'
       }
     }
     const block = await api.timeBlocks.create(draft)
     emitTimeBlockCreate(block)
+    tell(null, block)
     void useTimeBlockStore.getState().reload()
     return 'On your calendar.'
   } catch (error) {

@@ -18,6 +18,7 @@ import { AttentionQueuesCard } from './AttentionQueuesCard.tsx'
 import { AttentionWidget } from './AttentionWidget.tsx'
 import { reserveMeetingOnCalendar } from './calendarBlock.ts'
 import { itemPatch, readItemEdits, saveWorkItemEdits, withDue } from './itemEdits.ts'
+import { FocusItemList } from './FocusItemRow.tsx'
 import { buildMultiItemPrompt } from './itemPrompts.ts'
 import { changeItemOfBlock } from './meetingTimes.ts'
 import { buildNodeMenuItems } from './menus.ts'
@@ -101,6 +102,14 @@ test.each<[FocusSection, string]>([
       .join(' '),
   ).toBe(ids)
   expect([readSection('reviews'), readSection(null), readSection('stale')]).toEqual(['to_review', 'all', 'stale'])
+})
+
+test.each(['Done: b', 'b'])('when a row leaves, the keys go on with the same button of the next: "%s"', async (name) => {
+  const list = (...ids: string[]) => <FocusItemList items={ids.map((id) => item(id))} now={NOW} />
+  const { rerender } = render(list('a', 'b', 'c'))
+  screen.getByRole('button', { name }).focus()
+  rerender(list('a', 'c'))
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByRole('button', { name: name.replace('b', 'c') })))
 })
 
 test('a card remembers its list, and closing from it can be taken back', async () => {

@@ -4,7 +4,7 @@ import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { addDays, dueAtMoment, parseDueValue } from '../../../shared/workItems/due.ts'
 import type { WorkItemPatch } from '../../../shared/workItems/items.ts'
 import { api } from '../lib/api/index.ts'
-import { showNotice } from '../lib/notice/notices.ts'
+import { offerLetterToGuests } from '../lib/services/meetingGuests.ts'
 import { emitTimeBlock } from '../lib/storeKit/syncEmitter.ts'
 import { useTimeBlockStore } from '../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../lib/stores/workItems.ts'
@@ -31,10 +31,10 @@ export async function changeItemBlock(item: WorkItem, patch: WorkItemPatch, back
   if (patch.meetStartAt && isAt(back.meetStartAt, block.startMs)) change.startMs = Date.parse(patch.meetStartAt)
   if ('meetDurationMin' in patch && block.durationMin === (back.meetDurationMin || DEFAULT_MINUTES))
     change.durationMin = patch.meetDurationMin || DEFAULT_MINUTES
-  if (!Object.keys(change).length || !(await api.timeBlocks.update(block.id, change))) return
+  const now = Object.keys(change).length && (await api.timeBlocks.update(block.id, change))
+  if (!now) return
   emitTimeBlock(block.id, change)
-  if (change.startMs !== undefined && block.meeting.invitees.some((one) => one.includes('@')))
-    showNotice({ text: 'The time on your calendar has changed too. The guests have not been told.', icon: 'group' }, 12_000)
+  if (!item.meetRsvp) offerLetterToGuests(block, now)
   await useTimeBlockStore.getState().reload()
 }
 

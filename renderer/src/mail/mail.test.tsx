@@ -12,7 +12,7 @@ import { useViewStore } from '../lib/view/viewStore.ts'
 import { splitAddresses } from './compose/addresses.ts'
 import { answerOpen } from './compose/answerOpen.ts'
 import { ComposeDialog } from './compose/ComposeDialog.tsx'
-import { keptDraft } from './compose/keptDraft.ts'
+import { type ComposeDraft, keptDraft } from './compose/keptDraft.ts'
 import MailView from './MailView.tsx'
 import { InboxTriagePanel } from './organise/InboxTriagePanel.tsx'
 import { MailTagEditor } from './organise/MailTagEditor.tsx'
@@ -279,6 +279,23 @@ test('what is typed before the answer opens stands in it, and is no command', as
   expect(composing?.written).toMatchObject({ to: 'Bo <bo@example.org>', text: `Ha\nr${composing?.text}` })
   expect(archived).not.toHaveBeenCalled()
   useMailStore.setState({ composing: null })
+})
+
+test('a letter whose answer was set aside is answered with that', async () => {
+  core.answer({ mail: { get: (uid: number) => ({ ok: true, message: message(uid) }) } })
+  const { openMessage, keepForLater } = useMailStore.getState()
+  await openMessage(1)
+  await answerOpen(false)
+  const begun = useMailStore.getState().composing as ComposeDraft
+  keepForLater(begun, { to: 'Bo', cc: '', bcc: '', subject: 'Re: Mail 1', text: 'Dear Bo' })
+  await openMessage(2)
+  await answerOpen(false)
+  expect(useMailStore.getState().composing?.subject).toBe('Re: Mail 2')
+  useMailStore.setState({ composing: null })
+  await openMessage(1)
+  await answerOpen(false)
+  expect(useMailStore.getState()).toMatchObject({ composing: { written: { text: 'Dear Bo' } }, aside: [] })
+  useMailStore.getState().closeCompose()
 })
 
 test('a refused archive brings back that message alone', async () => {

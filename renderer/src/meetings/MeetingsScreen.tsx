@@ -87,7 +87,7 @@ function MeetingList({ meetings }: { meetings: readonly MeetingRecord[] }) {
       {!meetings.length && (
         <EmptyState
           icon="video_call"
-          title="No meetings yet"
+          title="No recorded meetings yet"
           className={styles.empty}
           action={
             <div className={styles.line}>
@@ -97,7 +97,8 @@ function MeetingList({ meetings }: { meetings: readonly MeetingRecord[] }) {
             </div>
           }
         >
-          Meet others here, record a talk with your microphone, or keep the notes of a meeting that took place elsewhere.
+          Meet others here, record a talk with your microphone, or keep the notes of a meeting that took place elsewhere. What you write in
+          a meeting that nobody records is in Files, under Meetings.
         </EmptyState>
       )}
       {meetings.length > 0 && (

@@ -6,13 +6,14 @@ import { typeIntoNext } from '../lib/earlyKeys.ts'
 import { tellAppBadge } from '../lib/services/appBadges.ts'
 import { provideAssistantHands } from '../lib/services/assistantHands.ts'
 import { deskActions, provideDeskAction } from '../lib/services/deskActions.ts'
-import { tellInvitedPeople } from '../lib/services/invitedPeople.ts'
+import { tellInvitedPeople, tellPeopleInTouch } from '../lib/services/invitedPeople.ts'
 import { provideObjectChat } from '../lib/services/objectChat.ts'
 import { useAccountStore } from '../lib/stores/account.ts'
 import { onDocumentRemoved } from '../lib/stores/documents.ts'
 import { onNodeChange } from '../lib/stores/nodeChanges.ts'
 import { useOrgStore } from '../lib/stores/organisations.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
+import { peopleInTouch } from './names.ts'
 import { useMessagingStore } from './store/messagingStore.ts'
 import { writeAbout } from './writeTo.ts'
 
@@ -48,14 +49,15 @@ export function answerChatRequests(): void {
 
 /** A desk shows who belongs to it, and has a conversation of its own. */
 export function offerDeskChat(): void {
-  const tell = () =>
+  const tell = () => {
+    const { conversations } = useMessagingStore.getState()
     tellInvitedPeople(
-      useMessagingStore
-        .getState()
-        .conversations.flatMap(({ objectKind, objectId, members }) =>
-          objectKind && objectId ? [{ kind: objectKind, id: objectId, people: members.filter(({ bot }) => !bot) }] : [],
-        ),
+      conversations.flatMap(({ objectKind, objectId, members }) =>
+        objectKind && objectId ? [{ kind: objectKind, id: objectId, people: members.filter(({ bot }) => !bot) }] : [],
+      ),
     )
+    tellPeopleInTouch(peopleInTouch(conversations, useAccountStore.getState().account?.id))
+  }
   let known = useMessagingStore.getState().conversations
   useMessagingStore.subscribe(({ conversations }) => {
     if (conversations === known) return

@@ -4,7 +4,7 @@ export { CompactChatPanel } from './CompactChatPanel.tsx'
 export const loadNarrowMessages = () => import('./NarrowMessages.tsx')
 export { MessageComposer } from './composer/MessageComposer.tsx'
 export { ConversationMark } from './list/ConversationList.tsx'
-export { conversationTitle, memberName, memberOf, otherMember, previewOf } from './names.ts'
+export { conversationTitle, memberName, memberOf, otherMember, peopleInTouch, previewOf } from './names.ts'
 export { isDeskChat } from './room/deskChat.ts'
 export { useMessagingStore } from './store/messagingStore.ts'
 export { uploadChatAttachment } from './store/requests.ts'

@@ -64,6 +64,19 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
+test('what an agent proposes still waits after the next start, until it is decided', async () => {
+  const afterStart = async () => {
+    vi.resetModules()
+    return (await import('./agentRuns.ts')).useAgentRunStore.getState()
+  }
+  const proposal = { id: 'p', kind: 'edit-document', documentId: 'offer', label: 'Offer', body: 'Milk' } as const
+  useAgentRunStore.getState().setProposals('a', [proposal], { invocationId: 'i', agentSlug: 's' })
+  const next = await afterStart()
+  expect([next.proposals, next.attribution]).toEqual([{ a: [proposal] }, { a: { invocationId: 'i', agentSlug: 's' } }])
+  next.clearProposals('a')
+  expect((await afterStart()).proposals).toEqual({})
+})
+
 test('what an agent makes goes along its wires, notes for the user and failures do not', async () => {
   openDesk([widget('in'), agent('a'), widget('out', 'note', 'Mine')], [wire('in', 'a'), wire('a', 'out')])
   answerRuns({ ok: false, error: 'No key' }, { ok: true, output: 'Tea\n\nOne change was dropped.', text: 'Tea' })

@@ -841,6 +841,32 @@ test('an imported title keeps its side in an empty document', () => {
   expect(editor.state.selection.from).toBe(1)
 })
 
+test('a file that ends with an item without words comes in as a whole', () => {
+  const editor = write('')
+  insertImported(editor, '<p>Text</p><ul><li><p>one</p></li><li></li></ul>')
+  expect(editor.getText().trim().split(/\n+/)).toEqual(['Text', 'one'])
+  editor.state.doc.check()
+})
+
+test('everything that was marked as a whole can be taken back to the beginning', () => {
+  const editor = write('')
+  editor.commands.toggleTaskList()
+  editor.commands.insertContent('words')
+  const end = editor.state.doc.content.size - 1
+  editor.commands.setTextSelection({ from: 3, to: end })
+  editor.commands.toggleBold()
+  while (editor.can().undo()) editor.commands.undo()
+  expect(editor.getHTML()).toBe('<p></p>')
+})
+
+test('a line with a footnote keeps its words as code', () => {
+  const editor = write()
+  editor.commands.setContent('<p>one<sup data-footnote="two"></sup></p>')
+  editor.commands.setTextSelection(2)
+  editor.commands.toggleCodeBlock()
+  expect(editor.getText()).toContain('one (two)')
+})
+
 test.each([
   ['at the end', 8, 'onetwo|Chapter|Text|last'],
   ['within', 5, 'one|Chapter|Text|two|last'],

@@ -183,17 +183,17 @@ function insertBetween(editor: Editor, content: Fragment): void {
 export function insertImported(editor: Editor, html: string): void {
   editor.view.focus()
   const { empty, $from } = editor.state.selection
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
   // Its tabs are part of its look.
-  const parseOptions = { preserveWhitespace: true }
+  const { content } = NodeParser.fromSchema(editor.schema).parse(body, { preserveWhitespace: true })
   if (!empty || !$from.parent.isTextblock || $from.parent.content.size) {
-    const { body } = new DOMParser().parseFromString(html, 'text/html')
-    insertBetween(editor, NodeParser.fromSchema(editor.schema).parse(body, parseOptions).content)
+    insertBetween(editor, content)
     return
   }
   const [from, to] = [$from.before(), $from.after()]
   editor
     .chain()
-    .insertContentAt({ from, to }, html, { updateSelection: false, parseOptions })
+    .insertContentAt({ from, to }, content, { updateSelection: false })
     .setTextSelection(from + 1)
     .scrollIntoView()
     .run()

@@ -73,13 +73,27 @@ export function rangesOfRows(text: string, column?: number): (readonly [number, 
   return found
 }
 
-export function readsCell(text: string, r: number, c: number): boolean {
+export function readsRow(text: string, r: number): boolean {
   let isRead = false
   rewrite(text, (node) => {
-    isRead ||= node.kind === 'ref' && node.sheet === undefined && node.r === r && node.c === c
+    isRead ||= node.kind === 'ref' && node.sheet === undefined && node.r === r
     return node
   })
   return isRead
+}
+
+/** Whether a formula names some of these rows for good, as "J$2:K$4" does, in one of the columns. */
+export function pinsRows(text: string, { r0, r1 }: { r0: number; r1: number }, columns: readonly number[]): boolean {
+  let isPinned = false
+  if (text.includes('$') && text.trimStart().startsWith('='))
+    rewrite(text, (node) => {
+      const { r1: from, c1, r2: to, c2 } = node.kind === 'range' ? node : { r1: node.r, c1: node.c, r2: node.r, c2: node.c }
+      const isFixed = node.kind === 'range' ? node.absR1 && node.absR2 : node.absR
+      const isPart = from <= r1 && to >= r0 && !(from <= r0 && to >= r1)
+      isPinned ||= isFixed && isPart && node.sheet === undefined && columns.some((c) => c >= c1 && c <= c2)
+      return node
+    })
+  return isPinned
 }
 
 export const readsManyRows = (text: string): boolean => rangesOfRows(text).length > 0

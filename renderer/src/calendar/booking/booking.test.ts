@@ -9,6 +9,7 @@ import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import { writeMail } from '../../mail/index.ts'
 import { createBlockWithInvites, removeBlock, updateBlockWithUndo } from './booking.ts'
+import { tellOfChangeElsewhere } from './changedElsewhere.ts'
 import { INVITE_HOLD_MS } from './invitations.ts'
 
 vi.mock('../../mail/index.ts', async (importOriginal) => ({ ...(await importOriginal<object>()), writeMail: vi.fn(async () => true) }))
@@ -178,4 +179,21 @@ test('guests who may have been told something hear of its undo, and all guests o
   expect(vi.mocked(writeMail).mock.lastCall?.[0].to).toEqual(['Kim@example.org', 'kim@example.org ', 'ruth@example.org'])
   await undo()
   expect(notice()?.text).toBe('The guests may still think that it is off.')
+})
+
+test('a meeting that was booked and moved outside the calendar is announced in one letter, as it stands', async () => {
+  const notice = () => useNoticeStore.getState().notice
+  const at = (hour: number, updatedAt: number) =>
+    ({ id: 'focus', title: 'Tea', startMs: new Date(2027, 0, 2, hour).getTime(), durationMin: 30, meeting, updatedAt }) as TimeBlock
+  tellOfChangeElsewhere(null, at(9, 1))
+  tellOfChangeElsewhere(at(9, 1), at(11, 2))
+  expect(notice()?.text).toBe('The new guests have not been invited yet.')
+  await notice()?.action?.run()
+  expect(vi.mocked(writeMail).mock.lastCall?.[0].text).toMatch(/^Please join us\.[\s\S]*11:00 – 11:30/)
+  useNoticeStore.getState().clear()
+  tellOfChangeElsewhere(at(11, 2), at(12, 3))
+  expect(notice()?.text).toBe('The guests have not been told of the new time.')
+  // Undone before anybody was told.
+  tellOfChangeElsewhere(at(12, 3), at(11, 4))
+  expect(notice()).toBeNull()
 })

@@ -99,9 +99,10 @@ function inviteLater(block: TimeBlock): () => void {
       const result = await sendMeetingInvitations(letterOf(now), holdId)
       const text = describeSending(result)
       const isWhole = ![result.failed, result.waiting, result.unreached].some(({ length }) => length)
-      if (text) showNotice({ text, icon: isWhole ? 'mail' : 'warning' }, NOTICE_MS)
+      // Whom nothing has reached is read whenever the user looks.
+      if (text) showNotice({ text, icon: isWhole ? 'mail' : 'warning' }, isWhole ? NOTICE_MS : undefined)
     } catch {
-      showNotice({ text: 'The meeting is saved, but the invitation email could not be sent.', icon: 'error' }, NOTICE_MS)
+      showNotice({ text: 'The meeting is saved, but the invitation email could not be sent.', icon: 'error' })
     }
   })
   return () => {
@@ -129,7 +130,7 @@ const reachable = ({ meeting }: TimeBlock): string[] => meeting?.invitees.filter
 
 const guestsOf = (block: TimeBlock, later: readonly TimeBlock[]) => [...new Set([block, ...later].flatMap(reachable))]
 
-interface Offer {
+export interface Offer {
   notice: WindowNotice
   /** The letter was begun: the guests may know. */
   isTaken: boolean
@@ -159,7 +160,7 @@ async function offerNext(offer: Offer, next: () => Offer | null): Promise<void> 
   if (!offer.isWithdrawn) offer.notice = next()?.notice ?? offer.notice
 }
 /** What it was about is undone. Returns whether the guests may have been told. */
-function withdraw(offer: Offer | null): boolean {
+export function withdraw(offer: Offer | null): boolean {
   if (!offer) return false
   offer.isWithdrawn = true
   useNoticeStore.getState().clear(offer.notice)
@@ -181,7 +182,7 @@ function tellWithdrawn(before: TimeBlock, now: TimeBlock): Offer | null {
   return offerToTell(withdrawn, 'The guests you took off have not been told.', { subject: `Cancelled: ${name}`, text, meeting })
 }
 
-function tellOfChange(before: TimeBlock, now: TimeBlock): Offer | null {
+export function tellOfChange(before: TimeBlock, now: TimeBlock): Offer | null {
   const guests = reachable(now)
   const waiting = unannounced.get(now.id)
   if (waiting) {

@@ -156,7 +156,7 @@ export function buildDesignCommands({ session, exportFile }: DesignCommandsInput
       'Unlink frame from its story',
       'Story',
       'link_off',
-      () => change((design) => unlinkFrame(design, storyFrame()?.id ?? '')),
+      () => change((design) => unlinkFrame(design, storyFrame()?.id ?? '', session.kit)),
       {
         ...edit([() => !!storyFrame(), 'Select a frame in a story.']),
       },

@@ -25,7 +25,7 @@ import { OfficeChooser } from './OfficeChooser.tsx'
 import { stopGlide } from './panAndSelect.ts'
 import { pressCanvas } from './press.ts'
 import { toDesk, watchSurface } from './surface.ts'
-import { bringIntoSight, centreWidget, followUndo, goToWidget, LEAST_READABLE_ZOOM } from './views.ts'
+import { bringIntoSight, centreWidget, followUndo, goToWidget, LEAST_READABLE_ZOOM, showBeginning } from './views.ts'
 import { WebLayer } from './WebLayer.tsx'
 import { wheelDesk } from './wheel.ts'
 
@@ -111,6 +111,7 @@ function useCanvas(surfaceOf: Layer, worldOf: Layer, dotsOf: Layer, shieldOf: La
         if (!loadedFor) return unmountAll()
         warmBodies(state.widgets.map((widget) => widget.kind))
         mountAfresh()
+        showBeginning()
       } else if (state.widgets !== before.widgets || state.activeWidgetId !== before.activeWidgetId) recull()
       if (state.centerToken !== before.centerToken && state.activeWidgetId) centreWidget(state.activeWidgetId)
       else if (state.activeWidgetId !== before.activeWidgetId && state.activeWidgetId !== pressed && isNew(state.activeWidgetId)) {

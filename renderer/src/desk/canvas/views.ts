@@ -78,16 +78,27 @@ export function bringIntoSight(id: string) {
   if (dx || dy) travelTo({ zoom, panX: panX + dx, panY: panY + dy })
 }
 
-/** Where a step was taken back nothing may be left, and the desk would look as if all were gone. */
-function leaveEmptyPlace() {
+/** Where a step was taken back nothing may be left, and the desk would look as if all were gone. `least`: so much must be seen of something. */
+function leaveEmptyPlace(least = 0) {
   if (!canvasElement()) return
   const { widgets, zoom, panX, panY } = useWidgetStore.getState()
   const { width, height, inset } = viewport()
-  const seen = { x: (inset - panX) / zoom, y: (PILL - panY) / zoom, width: (width - inset) / zoom, height: (height - PILL) / zoom }
+  const seen = {
+    x: (inset - panX) / zoom,
+    y: (PILL - panY) / zoom,
+    width: (width - inset - least) / zoom,
+    height: (height - PILL - least) / zoom,
+  }
   const loose = looseWidgets(widgets)
   if (loose.some((widget) => meets(drawnRect(widget, widgets), seen))) return
   const near = nearestWidgetToPoint(loose, viewportCentre({ zoom, panX, panY }, viewport()))
   if (near) bringIntoSight(near.id)
+}
+
+/** One that was never seen here, as from a template, may begin beyond the first view. */
+export function showBeginning() {
+  const { panX, panY, dockInset } = useWidgetStore.getState()
+  if (panX === dockInset && panY === 0) leaveEmptyPlace(2 * PILL)
 }
 
 /** Returns what ends it. */

@@ -5,6 +5,7 @@ import { api } from '../../lib/api/index.ts'
 import { countOtherDesks } from '../../lib/deskGeometry/removalWording.ts'
 import { childrenOf } from '../../lib/deskGeometry/sections.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
+import { useDocumentsStore } from '../../lib/stores/documents.ts'
 import { useWidgetFileStore } from '../../lib/stores/widgetFiles.ts'
 import type { WidgetChangeOfMany } from '../../lib/stores/widgetState.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
@@ -31,7 +32,10 @@ export async function changeWidget(id: string, patch: WidgetPatch, label: string
 /** All that is stored of a name while it is typed is one step. */
 export async function renameWidget(id: string, title: string) {
   const step = currentStep()
-  const before = widgetById(id)?.title
+  const widget = widgetById(id)
+  // One without a name gives its new one to the document that it shows, and Undo gives that its old one back.
+  const documentName = () => useDocumentsStore.getState().list.find((document) => document.id === widget?.content)?.title
+  const before = widget?.title || documentName() || widget?.title
   if (before === title) return
   const write = (name: string) => () => store().update(id, { title: name }, { record: false })
   await write(title)()

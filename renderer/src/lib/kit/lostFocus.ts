@@ -2,6 +2,12 @@
 // The panel on top takes them back.
 
 const panels: HTMLElement[] = []
+/** Those that are open, the one on top last. */
+export const openPanels = (): readonly HTMLElement[] => [...panels]
+
+/** As by the user's own key: a dialog with changes still asks. */
+export const pressEscapeIn = (panel: HTMLElement) =>
+  void panel.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', code: 'Escape', bubbles: true, cancelable: true }))
 
 function onKey(event: KeyboardEvent) {
   const top = panels.at(-1)
@@ -11,7 +17,7 @@ function onKey(event: KeyboardEvent) {
   if (event.key === 'Tab') return
   event.preventDefault()
   event.stopImmediatePropagation()
-  top.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', code: 'Escape', bubbles: true, cancelable: true }))
+  pressEscapeIn(top)
 }
 
 /** Returns what ends it. */

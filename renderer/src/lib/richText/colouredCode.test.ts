@@ -18,3 +18,12 @@ test('code keeps its colours while words are typed above it, and gets new ones w
   expect(coloured()).toContain('const')
   editor.destroy()
 })
+
+test('a line that becomes code by what is typed before it keeps the words of its footnote', () => {
+  const content = '<p>```one<sup data-footnote="two"></sup></p>'
+  const editor = new Editor({ extensions: buildDocEditorExtensions(), content })
+  editor.commands.setTextSelection(4)
+  editor.view.someProp('handleTextInput', (take) => take(editor.view, 4, 4, ' ', () => editor.state.tr))
+  expect(editor.getJSON().content?.[0]).toMatchObject({ type: 'codeBlock', content: [{ text: 'one (two)' }] })
+  editor.destroy()
+})

@@ -1,10 +1,12 @@
 // Blocks of code in the colours of their language. The library looks through the whole text for such blocks at every key, and colours
 // all of them anew whenever one comes or goes. Here only what has changed is looked at.
+import { InputRule } from '@tiptap/core'
 import { CodeBlockLowlight } from '@tiptap/extension-code-block-lowlight'
 import { Fragment, type Node } from '@tiptap/pm/model'
 import { type EditorState, Plugin, type Transaction } from '@tiptap/pm/state'
 import { ReplaceStep } from '@tiptap/pm/transform'
 import { Decoration, type DecorationSet } from '@tiptap/pm/view'
+import { writeNotesOut } from './wholeBlocks.ts'
 
 /** Whether all that changed are words of paragraphs. */
 function changesWordsOnly({ steps, docs }: Transaction): boolean {
@@ -34,6 +36,13 @@ function changedBlocks(before: Node, doc: Node): { blocks: readonly Node[]; from
 }
 
 export const ColouredCode = CodeBlockLowlight.extend({
+  addInputRules() {
+    // Not through `parent`: whatever extends this one again would write the notes out again.
+    return (CodeBlockLowlight.config.addInputRules?.call(this) ?? []).map(
+      ({ find, handler, undoable }) =>
+        new InputRule({ find, undoable, handler: (props) => writeNotesOut(props.state.tr, () => handler(props)) }),
+    )
+  },
   addProseMirrorPlugins() {
     return (this.parent?.() ?? []).map((plugin: Plugin<DecorationSet>) => {
       const { state } = plugin.spec

@@ -25,14 +25,21 @@ function toggleQuote(tr: Transaction, isRun: boolean): boolean {
   return false
 }
 
-/** Code has no footnotes: their words go on in the line. */
-function writeNotesOut(tr: Transaction): void {
+/** Code has no footnotes: the words of those that a change into code drops go on in the line. */
+export function writeNotesOut<Result>(tr: Transaction, change: () => Result): Result {
   const { $from, $to } = tr.selection
   const notes: { at: number; words: string }[] = []
   tr.doc.nodesBetween($from.start(), $to.end(), (node, at) => {
     if (node.type.name === 'footnote' && node.attrs.text) notes.push({ at, words: ` (${node.attrs.text})` })
   })
-  for (const { at, words } of notes.reverse()) tr.insertText(words, at, at + 1)
+  const done = tr.steps.length
+  const result = change()
+  const changed = tr.mapping.slice(done)
+  for (const { at, words } of notes.reverse()) {
+    const { pos, deletedAfter } = changed.mapResult(at)
+    if (deletedAfter) tr.insertText(words, pos)
+  }
+  return result
 }
 
 function joinCode(tr: Transaction): void {
@@ -89,8 +96,8 @@ export const wholeBlocks = Extension.create({
       (attributes) =>
       ({ commands, dispatch, editor, tr }) => {
         const isPlain = dispatch && !editor.storage.trackChanges?.active
-        if (isPlain) writeNotesOut(tr)
-        const isDone = commands.toggleNode('codeBlock', 'paragraph', attributes)
+        const toggle = () => commands.toggleNode('codeBlock', 'paragraph', attributes)
+        const isDone = isPlain ? writeNotesOut(tr, toggle) : toggle()
         if (isDone && isPlain) joinCode(tr)
         return isDone
       },

@@ -1,9 +1,10 @@
-// Whom the user knows by address: the people of the team, the contacts, then those who have written.
+// Whom the user knows by address: the people of the team, those of the chats, the contacts, then those who have written.
 import { useEffect, useMemo, useState } from 'react'
 import type { Invitee } from '../../../../shared/bookingText.ts'
 import { looksLikeAddress } from '../../../../shared/mail/addresses.ts'
 import { api } from '../api/index.ts'
 import { usePeopleStore } from '../stores/people.ts'
+import { usePeopleInTouch } from './invitedPeople.ts'
 import { personName } from './personName.ts'
 
 const LATEST_LETTERS = 500
@@ -19,6 +20,7 @@ async function readSenders(): Promise<Invitee[]> {
 
 export function useKnownPeople(): Invitee[] {
   const people = usePeopleStore((state) => state.people)
+  const inTouch = usePeopleInTouch()
   const [contacts, setContacts] = useState<Invitee[]>([])
   useEffect(() => {
     let wanted = true
@@ -29,10 +31,11 @@ export function useKnownPeople(): Invitee[] {
     }
   }, [])
   return useMemo(() => {
-    const all = [...people.flatMap((person) => (person.email ? { name: personName(person), email: person.email } : [])), ...contacts]
+    const persons = [...people, ...inTouch].flatMap((person) => (person.email ? { name: personName(person), email: person.email } : []))
+    const all = [...persons, ...contacts]
     // The first of an address names it.
     return [...new Map(all.toReversed().map((one) => [one.email.toLowerCase(), one])).values()].reverse()
-  }, [people, contacts])
+  }, [people, inTouch, contacts])
 }
 
 const MOST = 5

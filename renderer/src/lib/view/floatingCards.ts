@@ -188,3 +188,18 @@ export function useFloatingCardSlot(id: string, priority: number, enabled: boole
   }, [id, priority, enabled, element])
   return enabled ? (place ?? FIRST) : HIDDEN
 }
+
+/** How much of a list's end lies under a card that stays, such as the one of a meeting. Kept free there, it can be scrolled above the card. */
+export function useCardsOver(list: RefObject<HTMLElement | null>): number {
+  return useSyncExternalStore(subscribe, () => {
+    const staying = [...slots].flatMap(([id, slot]) => {
+      const place = places.get(id)
+      return slot.priority === CARD_PRIORITY.call && place?.visible ? [{ ...slot, ...place }] : []
+    })
+    const box = staying.length && list.current?.getBoundingClientRect()
+    if (!box) return 0
+    const [right, below] = [toStyleLength(innerWidth - box.right), toStyleLength(innerHeight - box.bottom)]
+    const over = staying.filter((card) => card.right + card.width > right)
+    return Math.round(Math.max(0, ...over.map((card) => card.bottom + card.height + GAP - below)))
+  })
+}

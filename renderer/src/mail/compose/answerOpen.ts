@@ -23,14 +23,22 @@ function withWords(draft: ComposeDraft, words: string): ComposeDraft {
   return { ...draft, written: { to: listed(to), cc: listed(cc), bcc: listed(bcc), subject, text: words + text } }
 }
 
+/** The same letter, and the same people. */
+const isSameAnswer = (one: ComposeDraft, other: ComposeDraft): boolean =>
+  Boolean(other.inReplyTo) && one.inReplyTo === other.inReplyTo && `${one.to} ${one.cc}` === `${other.to} ${other.cc}`
+
 export async function answerOpen(all: boolean): Promise<void> {
   if (typed !== null) return
   typed = ''
   addEventListener('keydown', keepTyped, true)
   try {
-    const { replyWhenRead, startCompose } = useMailStore.getState()
-    const draft = await replyWhenRead(all)
-    if (draft) startCompose(typed ? withWords(draft, typed) : draft)
+    const draft = await useMailStore.getState().replyWhenRead(all)
+    if (!draft) return
+    const { aside, writeOn, startCompose } = useMailStore.getState()
+    const begun = aside.find((kept) => isSameAnswer(kept.draft, draft))
+    if (typed) startCompose(withWords(draft, typed))
+    else if (begun) writeOn(begun.id)
+    else startCompose(draft)
   } finally {
     removeEventListener('keydown', keepTyped, true)
     typed = null

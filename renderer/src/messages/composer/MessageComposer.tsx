@@ -178,6 +178,7 @@ export function MessageComposer({ conversationId, onSend, onTyping, chosen = 0, 
     // biome-ignore lint/a11y/noStaticElementInteractions: files can be dropped on it; the button does the same
     <div
       ref={frame}
+      data-talk=""
       className={join(styles.write, isCompact && styles.compact)}
       onDragOver={(event) => event.dataTransfer.types.includes('Files') && event.preventDefault()}
       onDrop={(event) => takeFile(event.dataTransfer.files, event)}

@@ -1,13 +1,12 @@
 // The words of a message. They are text, never markup; people and addresses in them stand out.
 import { type ReactNode, useMemo } from 'react'
-import { roomOfLink } from '../../../../shared/meetings/room.ts'
 import { parseBriefLink, parseMeetingBriefMessage } from '../../../../shared/messages/brief.ts'
 import { splitAtMentions } from '../../../../shared/people/handles.ts'
 import type { ConversationMember } from '../../../../shared/service/messages.ts'
 import { join } from '../../lib/kit/join.ts'
 import { joinByLink } from '../../lib/services/meetingRoom.ts'
 import { useWebPanel } from '../../lib/stores/webPanel.ts'
-import { memberName } from '../names.ts'
+import { linkName, memberName } from '../names.ts'
 import { fileBrief } from '../store/briefs.ts'
 import styles from './message.module.css'
 
@@ -26,7 +25,7 @@ function withLinks(text: string): ReactNode[] {
     parts.push(text.slice(end, index))
     parts.push(
       <button key={index} type="button" className={styles.link} onClick={() => open(address, text)}>
-        {roomOfLink(address) ? 'Join the meeting' : parseBriefLink(address) ? 'File this brief in Focus' : address}
+        {linkName(address)}
       </button>,
     )
     end = index + address.length

@@ -1,5 +1,5 @@
 // One message: who says what when, what hangs on it, and what can be done with it.
-import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { counted } from '../../../../shared/counted.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import type { ConversationMember, TeamMessage } from '../../../../shared/service/messages.ts'
@@ -16,6 +16,7 @@ import { Popover } from '../../lib/kit/Popover.tsx'
 import type { MenuAction } from '../../lib/menu/items.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { goOnBehind } from '../../lib/services/textField.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { chooseTranslateLanguage, translateLanguages } from '../language.ts'
@@ -143,6 +144,12 @@ export function MessageBubble(props: MessageBubbleProps) {
   const [isEditing, setEditing] = useState(false)
   // Ten thousand messages would bring fifty thousand buttons: they come with the pointer or the keyboard.
   const [isAwake, setAwake] = useState(false)
+  const article = useRef<HTMLElement>(null)
+  useEffect(() => {
+    const own = article.current
+    // A field that goes away with the focus in it tells nobody that it was left.
+    if (own && !isEditing && !own.matches(':hover') && isAtRest(own, document.activeElement)) setAwake(false)
+  }, [isEditing])
   const translation = useTranslation(message, translateLang)
   const isDeleted = deletedAt !== null && deletedAt !== undefined
 
@@ -163,6 +170,9 @@ export function MessageBubble(props: MessageBubbleProps) {
   }
   if (mine && onEdit) rows.push({ label: 'Edit', icon: 'edit', onClick: () => setEditing(true) })
   const remove = async () => {
+    // Beside "Edit", and nothing brings the words back.
+    const question = { title: 'Delete this message?', body: 'It goes for everybody. This cannot be undone.' }
+    if (!(await askToConfirm({ ...question, confirmLabel: 'Delete', danger: true }))) return
     if ((await onDelete?.()) === false)
       showNotice({ text: 'The message could not be deleted. Check the connection and try again.', icon: 'warning' }, 8000)
   }
@@ -182,6 +192,7 @@ export function MessageBubble(props: MessageBubbleProps) {
 
   return (
     <article
+      ref={article}
       id={`msg-${id}`}
       className={join(styles.message, mine && styles.mine, isLanded && styles.landed, (marked || pinned) && styles.noted)}
       data-testid="message"

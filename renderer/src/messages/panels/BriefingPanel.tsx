@@ -4,6 +4,7 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 import { useMessagingStore } from '../store/messagingStore.ts'
 import { goToMessage } from './goTo.ts'
 import { PanelFrame, PanelRow } from './PanelFrame.tsx'
+import { closeChatPanel } from './panelStore.ts'
 import styles from './panels.module.css'
 import { useChatResult } from './useChatResult.ts'
 
@@ -29,6 +30,11 @@ const sectionsOf = ({ mentions, pendingProposals, questions, actions }: Briefing
   ]
 }
 
+function goToRequests(): void {
+  closeChatPanel()
+  useViewStore.getState().goInbox()
+}
+
 export default function BriefingPanel() {
   const { loaded, load } = useChatResult('fetchBriefing', {})
   const requests = useMessagingStore((state) => state.inboxItems).filter(({ kind }) => kind === 'contact-request')
@@ -50,7 +56,7 @@ export default function BriefingPanel() {
             Contact requests <small>{requests.length}</small>
           </h3>
           {requests.map(({ id, title, preview }) => (
-            <PanelRow key={id} title={title} detail={preview} onClick={() => useViewStore.getState().goInbox()} />
+            <PanelRow key={id} title={title} detail={preview} onClick={goToRequests} />
           ))}
         </section>
       )}

@@ -1,6 +1,6 @@
 // The messages of a conversation. However many there are, only those in sight are drawn; the list holds on to its end.
 import { useVirtualizer } from '@tanstack/react-virtual'
-import { memo, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { memo, type ReactNode, type UIEvent, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import type { TeamConversation, TeamMessage } from '../../../../shared/service/messages.ts'
 import { formatNearDay } from '../../lib/dates.ts'
@@ -9,6 +9,7 @@ import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useToday } from '../../lib/useToday.ts'
+import { useCardsOver } from '../../lib/view/floatingCards.ts'
 import { useWorkItemStore } from '../../workItems/index.ts'
 import { useTranslateLanguage } from '../language.ts'
 import { captureMessageToFocus, itemsByMessage } from '../message/captureMessage.ts'
@@ -127,6 +128,7 @@ export function MessageList({ conversation, onThread, under }: Props) {
   const pinned = useMemo(() => new Set(pins.map((message) => message.id)), [pins])
 
   const scroller = useRef<HTMLDivElement>(null)
+  const covered = useCardsOver(scroller)
   const list = useVirtualizer({
     count: rows.length,
     getScrollElement: () => scroller.current,
@@ -134,7 +136,8 @@ export function MessageList({ conversation, onThread, under }: Props) {
     getItemKey: useCallback((index: number) => rows[index]?.key ?? index, [rows]),
     overscan: 6,
     paddingStart: 16,
-    paddingEnd: 12,
+    paddingEnd: 12 + covered,
+    scrollPaddingEnd: 12 + covered,
     anchorTo: 'end',
     followOnAppend: true,
     scrollEndThreshold: NEAR_END,
@@ -161,9 +164,11 @@ export function MessageList({ conversation, onThread, under }: Props) {
   const isReadingBack = useRef(false)
   const [isFarBack, setFarBack] = useState(false)
   const isAtEnd = useRef(true)
-  const onScroll = () => {
-    isAtEnd.current = list.isAtEnd(NEAR_END)
-    setFarBack(!list.isAtEnd(FAR_FROM_END))
+  const onScroll = ({ currentTarget }: UIEvent<HTMLElement>) => {
+    // The list itself hears of this later.
+    const left = currentTarget.scrollHeight - currentTarget.clientHeight - currentTarget.scrollTop
+    isAtEnd.current = left <= NEAR_END
+    setFarBack(left > FAR_FROM_END)
     readBack()
   }
   const readBack = () => {
@@ -177,6 +182,10 @@ export function MessageList({ conversation, onThread, under }: Props) {
       })
   }
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a card that comes must not hide the newest message
+  useEffect(() => {
+    if (covered && isAtEnd.current && hasOpened.current) list.scrollToIndex(rows.length - 1, { align: 'end' })
+  }, [covered])
   // While the place to write grows, the newest message stays above it.
   const isEmpty = rows.length === 0
   useEffect(() => {

@@ -8,6 +8,7 @@ import { onRealtime } from '../../lib/realtime/handlers.ts'
 import { personName } from '../../lib/services/personName.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
+import { previewOf } from '../names.ts'
 import { checkMeetingBrief } from './briefs.ts'
 import type { Outbox } from './outbox.ts'
 import { chatResult } from './requests.ts'
@@ -24,7 +25,7 @@ export function followLine(set: SetState, get: Get, outbox: Outbox): () => void 
     if (level !== 'all' && !(level === 'mentions' && isMentioned)) return
     const member = conversation?.members.find(({ accountId }) => accountId === message.fromAccount)
     const sender = (member && personName(member)) || 'New message'
-    const preview = message.body || (message.attachment ? 'Shared something' : '')
+    const preview = message.body ? previewOf(message) : message.attachment ? 'Shared something' : ''
     postLiveNotification(
       isMentioned ? `${sender} mentioned you` : conversation?.title || sender,
       conversation ? `${sender}: ${preview}` : preview,

@@ -5,6 +5,7 @@ import type { WorkItem } from '../../../../shared/records/workItem.ts'
 import type { ConversationMember, TeamMessage, ThreadSummary } from '../../../../shared/service/messages.ts'
 import { Button } from '../../lib/kit/Button.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { useCardsOver } from '../../lib/view/floatingCards.ts'
 import { useTranslateLanguage } from '../language.ts'
 import { MessageBubble } from '../message/MessageBubble.tsx'
 import { OutgoingBubble } from '../message/OutgoingBubble.tsx'
@@ -104,10 +105,11 @@ export function ThreadPanel({ parentId, parent, myId, members, onCapture, marked
   const [busy, setBusy] = useState(false)
   const body = useRef<HTMLDivElement>(null)
   const count = replies.length + outgoing.length
+  const covered = useCardsOver(body)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new reply brings the end into view
   useEffect(() => {
     if (body.current) body.current.scrollTop = body.current.scrollHeight
-  }, [count])
+  }, [count, covered])
 
   async function summarise(): Promise<void> {
     const { token } = useMessagingStore.getState()
@@ -149,6 +151,7 @@ export function ThreadPanel({ parentId, parent, myId, members, onCapture, marked
         {outgoing.map((message) => (
           <OutgoingBubble key={message.id} message={message} />
         ))}
+        {covered > 0 && <div style={{ flex: 'none', height: covered }} />}
       </div>
       <ReplyField takesFocus parentId={parentId} placeholder="Reply…" onSend={(text) => sendThreadReply(parentId, text)} />
     </aside>

@@ -9,6 +9,7 @@ import { closeActionFor } from '../../../../shared/workItems/intents.ts'
 import { isLiveWorkItem } from '../../../../shared/workItems/items.ts'
 import { getPlannerSettings } from '../../calendar/index.ts'
 import { api } from '../../lib/api/index.ts'
+import { offerLetterToGuests } from '../../lib/services/meetingGuests.ts'
 import { useTimeBlockStore } from '../../lib/stores/timeBlocks.ts'
 import { useWorkItemStore } from '../../lib/stores/workItems.ts'
 import { recordUndo, recordUndoWithToast, useUndoStore } from '../../lib/undo/undo.ts'
@@ -40,13 +41,21 @@ export function findRescheduleSlot(
 }
 
 /** First the new time, then the mark: a failure between them loses nothing. */
-async function move({ id, taskId, title, meeting, status }: TimeBlock, slot: Slot): Promise<void> {
+async function move(missed: TimeBlock, slot: Slot): Promise<void> {
+  const { id, taskId, title, meeting, status } = missed
   const { create, update } = useTimeBlockStore.getState()
-  const mark = () => update(id, { status: 'missed' })
-  await create({ taskId, title, meeting, origin: 'manual', ...slot })
+  const block = await create({ taskId, title, meeting, origin: 'manual', ...slot })
+  const mark = async () => {
+    await update(id, { status: 'missed' })
+    offerLetterToGuests(missed, block)
+  }
+  const unmark = async () => {
+    await update(id, { status })
+    offerLetterToGuests(block, missed)
+  }
   await mark()
   // Undone, it is offered again at the next launch.
-  recordUndo({ label: 'Missed block', undo: () => update(id, { status }), redo: mark })
+  recordUndo({ label: 'Missed block', undo: unmark, redo: mark })
 }
 
 async function inOneStep(label: string, work: () => Promise<void>): Promise<void> {

@@ -19,12 +19,16 @@ const DESK = '[data-canvas-surface], [data-widget-id]'
 const ALL = `${DESK}, [data-testid=document-view]`
 /** The canvas, and lists, columns, tiles and single widgets in its place. */
 const SCREEN = 'main'
+/** What somebody writes to the others changes nothing on it. */
+const TALK = '[data-talk]'
 const SETTING = 'input:not([type=search]), select, [role=checkbox], [role=switch], [role=slider]'
 const CHANGING =
   /^(?:Add|New|Create|Delete|Remove|Rename|Move|Mark|Archive|Restore|Duplicate|Edit|Change|Set|Pin|Unpin|Done|Reopen|Complete)\b/
 /** What merely looks at the desk goes on working. */
 const LOOKING =
   /^(?:Zoom|\d+%|Pan|Fit|Show|Hide|Your status|Open|Start a focus|Full view|Back to|Copy|Play|Pause|Mute|Unmute|Next|Previous|Expand|Collapse|Close|Search|Reload)\b/
+/** An icon is a character of its font, before the words of its button. */
+const GLYPHS = /[\uE000-\uF8FF]/g
 const LOOKING_KEYS = /^(?:Arrow|Page|Home|End|Escape|Tab|Shift|Control|Alt|Meta|F\d)/
 const CHANGING_SHORTCUTS = /^[vxzydgbiu]$/i
 /** By the keyboard they are pressed, which is looked at as any press. */
@@ -100,16 +104,16 @@ export default function ViewOnlyDesk() {
       // A letter is a command for the desk from wherever it is not typed, as from the button that has led here.
       const isCommand = !isEditableTarget(activeElement) && !activeElement?.closest(WITH_KEYS)
       const isOnDesk = isCommand || !!activeElement?.closest(ALL)
-      if (!isOnDesk || LOOKING_KEYS.test(event.key)) return
+      if (!isOnDesk || (!isCommand && activeElement?.closest(TALK)) || LOOKING_KEYS.test(event.key)) return
       if (/^(?:Enter| )$/.test(event.key) && activeElement?.matches(PRESSED)) return
       const isShortcut = event.ctrlKey || event.metaKey
       if (!isShortcut || CHANGING_SHORTCUTS.test(event.key)) call(event)
     }
     const onPress = (event: Event) => {
       const { target } = event
-      if (!(target instanceof Element) || !target.closest(SCREEN)) return
+      if (!(target instanceof Element) || !target.closest(SCREEN) || target.closest(TALK)) return
       const button = target.closest('button')
-      const name = (button?.getAttribute('aria-label') ?? button?.textContent ?? '').trim()
+      const name = (button?.getAttribute('aria-label') ?? button?.textContent ?? '').replace(GLYPHS, '').trim()
       if (target.closest(SETTING)) refuse(event)
       else if (button && (target.closest(ALL) ? !LOOKING.test(name) : CHANGING.test(name))) refuse(event)
     }
@@ -117,7 +121,7 @@ export default function ViewOnlyDesk() {
       const { target } = event
       const isSearch =
         target instanceof HTMLInputElement && (target.type === 'search' || /^Search/.test(target.ariaLabel ?? target.placeholder))
-      if (target instanceof Element && target.closest(SCREEN) && !isSearch) call(event)
+      if (target instanceof Element && target.closest(SCREEN) && !target.closest(TALK) && !isSearch) call(event)
     }
     /** Cards of a column are pressed to open them, and stay where they are. */
     const onCarry = (event: PointerEvent) => {

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DocComment } from '../../../../shared/records/document.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { cloudEndpoints } from '../../lib/cloud/endpoints.ts'
+import { Button } from '../../lib/kit/Button.tsx'
 import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useOrgStore } from '../../lib/stores/organisations.ts'
@@ -172,13 +173,18 @@ test('whoever may only look at a desk cannot write in its documents either, wher
       <button type="button">Fair</button>
       <main data-testid="document-view">
         <textarea aria-label="Text" />
+        <textarea data-talk="" aria-label="Message" />
+        <Button icon="open_in_new">Open in Mail</Button>
+        <Button icon="refresh">Check for replies</Button>
         <ViewOnlyDesk />
       </main>
     </>,
   )
-  const canWrite = () => fireEvent(screen.getByLabelText('Text'), new InputEvent('beforeinput', { bubbles: true, cancelable: true }))
+  const canWrite = (field = 'Text') =>
+    fireEvent(screen.getByLabelText(field), new InputEvent('beforeinput', { bubbles: true, cancelable: true }))
   await screen.findByTestId('view-only-desk')
-  expect(canWrite()).toBe(false)
+  expect([canWrite(), canWrite('Message')]).toEqual([false, true])
+  expect(['Open in Mail', 'Check for replies'].map((name) => fireEvent.click(screen.getByText(name)))).toEqual([true, false])
   // On a desk "b" adds a browser, also from the button that has opened it.
   const fair = screen.getByText('Fair')
   fair.focus()

@@ -3,10 +3,11 @@ import { isFormula } from '../../../../shared/liveDocuments/sharedFormulas.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import {
   moveSortedFormula,
+  pinsRows,
   rangesOfRows,
   readAllSorted,
-  readsCell,
   readsManyRows,
+  readsRow,
   shiftFormulaRefs,
 } from '../../../../shared/sheets/language/rewrite.ts'
 import { readAmount } from '../../../../shared/sheets/numbers.ts'
@@ -105,31 +106,42 @@ function groupsToSort(sheet: Sheet, { column, selection }: SortOrder, shown: Sho
   // All cells of a row go along, so that names behind a gap tell headings as well.
   const areHeadings = (r0: number) =>
     hasHeadings(sheet, { ...table, r0 }, shown) ||
-    hasHeadings(sheet, { r0, c0: 0, r1: sheet.rows.length - 1, c1: sheet.columns.length - 1 }, shown)
+    hasHeadings(sheet, { r0, c0: 0, r1: sheet.rows.length - 1, c1: sheet.columns.length - 1 }, shown) ||
+    groupsBeside(sheet, { ...table, r0 }).some(
+      (group) =>
+        isInEachRow(sheet, { ...table, r0 }, group) &&
+        hasHeadings(sheet, { r0, c0: group[0] ?? 0, r1: table.r1, c1: group.at(-1) ?? 0 }, shown),
+    )
   const hasTitle = isTitle(sheet, table.r0, table) && areHeadings(table.r0 + 1)
   const headings = hasTitle ? 2 : areHeadings(table.r0) ? 1 : 0
   return groupsOf(sheet, { ...table, r0: table.r0 < frozen ? frozen : table.r0 + headings })
 }
 
-/**
- * Columns beside the table that add it up. All others go along with their rows: a gap does not part a record, and where each row has
- * something behind it, that belongs to the records.
- */
-function columnsThatStay(sheet: Sheet, { r0, c0, r1, c1 }: Selection): Set<number> {
-  const staying = new Set<number>()
+/** The columns beside the table that hold something in its rows, in groups that gaps part. */
+function groupsBeside(sheet: Sheet, { r0, c0, r1, c1 }: Selection): number[][] {
   const rows = sheet.rows.slice(r0, r1 + 1)
-  let group: number[] = []
-  for (let c = 0; c <= sheet.columns.length; c++) {
-    if ((c < c0 || c > c1) && rows.some((row) => row[c])) {
-      group.push(c)
-      continue
-    }
-    const hasTotal = rows.some((row) => group.some((one) => readsManyRows(row[one] ?? '')))
-    const isInEachRow = rows.every((row) => group.some((one) => row[one]))
-    if (hasTotal && !isInEachRow) for (const one of group) staying.add(one)
-    group = []
+  const groups: number[][] = [[]]
+  for (const c of sheet.columns.keys()) {
+    if ((c < c0 || c > c1) && rows.some((row) => row[c])) groups.at(-1)?.push(c)
+    else groups.push([])
   }
-  return staying
+  return groups.filter((group) => group.length)
+}
+
+/** Then it belongs to the records: a gap does not part them. */
+const isInEachRow = ({ rows }: Sheet, { r0, r1 }: Selection, group: readonly number[]): boolean =>
+  rows.slice(r0, r1 + 1).every((row) => group.some((c) => row[c]))
+
+/** What adds the table up, or is looked up by its place. All other columns go along with their rows. */
+function columnsThatStay(sheet: Sheet, table: Selection): Set<number> {
+  const records = sheet.rows.slice(table.r0, table.r1 + 1)
+  const staying = groupsBeside(sheet, table).filter(
+    (group) =>
+      !isInEachRow(sheet, table, group) &&
+      (records.some((row) => group.some((c) => readsManyRows(row[c] ?? ''))) ||
+        sheet.rows.some((row) => row.some((text) => pinsRows(text, table, group)))),
+  )
+  return new Set(staying.flat())
 }
 
 function keepColumns(moved: Sheet, before: Sheet, staying: ReadonlySet<number>): Sheet {
@@ -191,8 +203,8 @@ function sortGroup(sheet: Sheet, table: Selection, by: SortOrder, shown: Shown):
   /** Formulas that go on from row to row, as a balance does, belong to their places. The first one may begin it in its own way. */
   const goesOn = (c: number) => {
     const [first, next] = [table.r0, table.r0 + 1]
-    if (!isFormula(textAt(first, c)) || !isFormula(textAt(next, c))) return false
-    if (!areAlike(next, first, c) && !readsCell(textAt(next, c), first, c)) return false
+    if ((textAt(first, c) && !isFormula(textAt(first, c))) || !isFormula(textAt(next, c))) return false
+    if (!areAlike(next, first, c) && !readsRow(textAt(next, c), first)) return false
     for (let r = next + 1; r <= table.r1; r++) if (!areAlike(next, r, c)) return false
     return true
   }
@@ -200,7 +212,7 @@ function sortGroup(sheet: Sheet, table: Selection, by: SortOrder, shown: Shown):
   const rows = moved.rows.map((row, index) => {
     const old = places[index] ?? index
     const distance = index - old
-    if (!distance || !row.some(isFormula)) return row
+    if (!distance || !(placed.includes(true) || row.some(isFormula))) return row
     return row.map((text, c) => {
       if (placed[c]) return textAt(index, c)
       return isFormula(text) ? moveSortedFormula(text, distance, table) : text

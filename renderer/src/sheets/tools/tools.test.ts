@@ -233,10 +233,38 @@ test.each([
     ['Day|Paid|Left', 'a|2|=B2', 'b|3|=C2+B3', 'c|1|=C3+B4'],
   ],
   [
+    'what has come since the row above',
+    ['Day|Read|Used', 'c|1|', 'a|2|=B3-B2', 'b|4|=B4-B3'],
+    '1 0',
+    ['Day|Read|Used', 'a|2|', 'b|4|=B3-B2', 'c|1|=B4-B3'],
+  ],
+  [
     'records with a gap, and a sum that grows from row to row',
     ['Name|Paid||Day|So far', 'c|1||Mo|=SUM(B$2:B2)', 'a|2||Tu|=SUM(B$2:B3)', 'b|3||We|=SUM(B$2:B4)'],
     '1 0',
     ['Name|Paid||Day|So far', 'a|2||Tu|=SUM(B$2:B2)', 'b|3||We|=SUM(B$2:B3)', 'c|1||Mo|=SUM(B$2:B4)'],
+  ],
+  [
+    'rates beside the records, which are looked up by their place',
+    [
+      'Name|Kind|Rate|||',
+      'c|x|=VLOOKUP(B2, E$2:F$3, 2, FALSE)||x|1',
+      'a|y|=VLOOKUP(B3, E$2:F$3, 2, FALSE)||y|2',
+      'b|x|=VLOOKUP(B4, E$2:F$3, 2, FALSE)|||',
+    ],
+    '1 0',
+    [
+      'Name|Kind|Rate|||',
+      'a|y|=VLOOKUP(B2, E$2:F$3, 2, FALSE)||x|1',
+      'b|x|=VLOOKUP(B3, E$2:F$3, 2, FALSE)||y|2',
+      'c|x|=VLOOKUP(B4, E$2:F$3, 2, FALSE)|||',
+    ],
+  ],
+  [
+    'headings with a gap, and a rate beside them',
+    ['Name|Kind||Days|Paid||19%', 'b|x||5|2||', 'a|y||4|1||'],
+    '1 0',
+    ['Name|Kind||Days|Paid||19%', 'a|y||4|1||', 'b|x||5|2||'],
   ],
   [
     'a total that adds up only what is behind a gap',

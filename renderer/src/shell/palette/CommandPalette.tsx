@@ -7,6 +7,7 @@ import { EntityIcon } from '../../lib/catalogue/EntityIcon.tsx'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { Kbd } from '../../lib/kit/Kbd.tsx'
+import { openPanels, pressEscapeIn } from '../../lib/kit/lostFocus.ts'
 import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
 import { toneStyle } from '../../lib/kit/tones.ts'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
@@ -23,6 +24,7 @@ import {
 import { useComposerPaste } from '../../lib/services/composerPaste.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { layers } from '../../lib/view/overlay.ts'
+import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './CommandPalette.module.css'
 import { companionCommands } from './commands.ts'
 import { buildPaletteRows, entityOfRow, fitsWords, indexNodes } from './rows.ts'
@@ -45,6 +47,8 @@ function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPa
   const [query, setQuery] = useState(() => useCommandPalette.getState().text)
   const [chosen, setChosen] = useState(0)
   const [entered, setEntered] = useState(false)
+  const [dialogsBelow] = useState(openPanels)
+  const run = (row: PaletteRow | undefined) => void runOver(dialogsBelow, row)
   const { scope, commands } = useEditorCommandStore()
   const nodes = useNodeStore((state) => state.nodes)
   const hasDesk = useNodeStore((state) => state.activeTaskId !== null)
@@ -76,7 +80,7 @@ function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPa
     if (!entered || isAwaited) return
     setEntered(false)
     const giveOn = takeEntered()
-    void row?.run()
+    run(row)
     giveOn()
   })
 
@@ -88,7 +92,7 @@ function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPa
     else if (event.key === 'Enter' && isAwaited) {
       enterAhead()
       setEntered(true)
-    } else if (event.key === 'Enter') void row?.run()
+    } else if (event.key === 'Enter') run(row)
     else return
     event.preventDefault()
   }
@@ -132,7 +136,14 @@ function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPa
       </div>
       <div id={listId} role="listbox" aria-label="Results" className={styles.list}>
         {rows.map((row, index) => (
-          <Row key={row.id} id={`${listId}-${index}`} row={row} isChosen={index === at} onPoint={() => setChosen(index)} />
+          <Row
+            key={row.id}
+            id={`${listId}-${index}`}
+            row={row}
+            isChosen={index === at}
+            onPoint={() => setChosen(index)}
+            onRun={() => run(row)}
+          />
         ))}
         {!rows.length && (
           <p className={styles.none}>Nothing matches "{query}". Try a folder name, task name, or "body double", "calendar", "vault".</p>
@@ -154,13 +165,29 @@ function Opened({ onOpenBodyDouble, onOpenSmartStack, canSmartStack }: CommandPa
   )
 }
 
+/** Whoever goes elsewhere from a dialog has left it: it would lie over the next screen, whose text has the keys. */
+async function runOver(dialogs: readonly HTMLElement[], row: PaletteRow | undefined) {
+  const { view } = useViewStore.getState()
+  await row?.run()
+  if (useViewStore.getState().view === view) return
+  for (const dialog of dialogs.toReversed()) if (dialog.isConnected && !dialog.hasAttribute('data-beside-work')) pressEscapeIn(dialog)
+}
+
 /** What was typed to find something was a thought. */
 function captureTyped(text: string) {
   closeCommandPalette()
   useCaptureConsoleStore.getState().openConsole(text)
 }
 
-function Row({ id, row, isChosen, onPoint }: { id: string; row: PaletteRow; isChosen: boolean; onPoint: () => void }) {
+interface RowProps {
+  id: string
+  row: PaletteRow
+  isChosen: boolean
+  onPoint: () => void
+  onRun: () => void
+}
+
+function Row({ id, row, isChosen, onPoint, onRun }: RowProps) {
   const element = useRef<HTMLDivElement>(null)
   const entity = entityOfRow(row)
   useEffect(() => {
@@ -179,7 +206,7 @@ function Row({ id, row, isChosen, onPoint }: { id: string; row: PaletteRow; isCh
       // A list that changes under a resting pointer must not move the choice.
       onMouseMove={isChosen ? undefined : onPoint}
       onMouseDown={(event) => event.preventDefault()}
-      onClick={() => void row.run()}
+      onClick={onRun}
     >
       <span className={styles.icon} style={toneStyle(row.tone)}>
         {entity ? <EntityIcon {...entity} size={18} fallback={row.icon} /> : <SymbolIcon name={row.icon} size={14} />}

@@ -9,6 +9,7 @@ import { typeIntoNext, typeIntoScreen } from '../../lib/earlyKeys.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { closeCommandPalette, type PaletteRow } from '../../lib/services/commandPalette.ts'
+import { helpWords, openHelp } from '../../lib/services/help.ts'
 import { startNewDeskFlow } from '../../lib/services/newDesk.ts'
 import { startBlankDocument } from '../../lib/services/newDocument.ts'
 import { openShareDialog, requestDeskShare } from '../../lib/services/shareDialog.ts'
@@ -42,7 +43,7 @@ function openRoom(): string | null {
 /** Every command of our own closes the palette first, so that the focus goes back before something else takes it. */
 const closing = (run: () => unknown) => () => {
   closeCommandPalette()
-  void run()
+  return run()
 }
 
 /** To another place. The button of the sidebar that was pressed last would get the focus back, and the next Tab is meant for the place. */
@@ -213,7 +214,7 @@ const settingsNames: Readonly<Record<SettingsSection, [label: string, words: str
   ai: ['AI keys and models', 'assistant api key speech voice transcription'],
   templates: ['Desk templates', 'apply delete'],
   data: ['Backup, export and import', 'restore json move computer recordings'],
-  advanced: ['Sites, calls, sounds and privacy', 'extensions pop-ups sign-ins camera microphone scrolling updates help support tour'],
+  advanced: ['Sites, calls, sounds and privacy', 'extensions pop-ups sign-ins camera microphone scrolling updates support'],
 }
 const settings = SETTINGS_SECTIONS.map(({ id, label, icon }): Command => {
   const [name, words] = settingsNames[id]
@@ -236,6 +237,14 @@ const others: Command[] = [
     icon: 'keyboard',
     words: 'keys help',
     run: closing(openShortcuts),
+  },
+  {
+    id: 'go:help',
+    label: 'Help & support',
+    hint: helpWords,
+    icon: 'help',
+    words: 'tour guide onboarding',
+    run: closing(openHelp),
   },
 ]
 

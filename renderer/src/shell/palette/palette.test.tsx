@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { SearchHit } from '../../../../shared/records/searchHit.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { ModalDialog } from '../../lib/kit/ModalDialog.tsx'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { closeCommandPalette, offerEditorCommands, useCommandPalette } from '../../lib/services/commandPalette.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -147,6 +148,26 @@ test('a desk is found by its name and opened, and the choice follows the list', 
   expect(screen.getByText(/Nothing matches/).textContent).toContain('"  zzz "')
   fireEvent.keyDown(field(), { key: 'Enter' })
   expect(screen.getByRole('status').textContent).toBe('0 results')
+})
+
+test('whoever goes elsewhere from a dialog leaves it, and a command that stays lets it be', async () => {
+  useNodeStore.setState({ nodes: [node('a', 'Café opening')] })
+  const leave = vi.fn()
+  render(<ModalDialog onClose={leave}>Add files</ModalDialog>)
+  const run = vi.fn()
+  const end = offerEditorCommands('Desk', [{ id: 'grid', label: 'Show the grid', hint: '', icon: 'grid_on', run }])
+  for (const [words, times] of [
+    ['show the grid', 0],
+    ['cafe', 1],
+  ] as const) {
+    press({ key: 'k', ctrlKey: true })
+    type(words)
+    fireEvent.keyDown(field(), { key: 'Enter' })
+    await later(0)
+    expect(leave).toHaveBeenCalledTimes(times)
+  }
+  expect(run).toHaveBeenCalledOnce()
+  end()
 })
 
 test.each(['New document', 'New spreadsheet', 'New deck', 'New room', 'New desk'])('"%s" stands first when it is typed', (name) => {

@@ -161,7 +161,7 @@ function Tab({ entry, active }: { entry: OpenTrayEntry; active: boolean }) {
   const { document } = useTrayDocument(view)
   const [target, setTarget] = useState(false)
   // Twelve tabs that all begin with the family's name cannot be told apart.
-  const isApplication = view.kind === 'office' && !view.doc
+  const isApplication = view.kind === 'messages' || (view.kind === 'office' && !view.doc)
   const payload = document && { documentId: document.id, docType: document.docType, title: document.title || 'Untitled' }
   const deskId = view.kind === 'task' ? view.taskId : null
 

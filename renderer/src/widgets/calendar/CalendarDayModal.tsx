@@ -12,6 +12,7 @@ import { SelectField, TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useSavedText } from '../../lib/savedText.ts'
 import { openFocusItem } from '../../lib/services/focusItem.ts'
+import { offerLetterToGuests } from '../../lib/services/meetingGuests.ts'
 import { nameOfBlock } from '../../lib/services/nameOfBlock.ts'
 import { openAddress } from '../../lib/services/openAddress.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -147,7 +148,8 @@ function CalendarBlockEditor({ block, onChanged }: { block: TimeBlock; onChanged
       .getState()
       .update(block.id, patch)
       .then(
-        () => {
+        (now) => {
+          if (now) offerLetterToGuests(block, now)
           setNote(null)
           onChanged()
         },

@@ -95,7 +95,7 @@ function Thread({ conversationId, name }: { conversationId: string; name: string
           <Line key={message.id} message={message} conversation={conversation} />
         ))}
         {outgoing.map(({ id, text, attachment, state }) => (
-          <li key={id} className={styles.quiet}>
+          <li key={id} data-talk="" className={styles.quiet}>
             {wordsOf(text, attachment)}
             {state === 'failed' && (
               <button type="button" onClick={() => sendAgain(id)}>

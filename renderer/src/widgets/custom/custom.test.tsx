@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { parseCustomWidgetContent } from '../../../../shared/customWidgets/content.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
+import { flushPage } from '../../lib/link/flush.ts'
 import { usePromptStore } from '../../lib/prompt/prompts.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
@@ -76,6 +77,18 @@ test('the page keeps its data; other windows, odd messages and too much change n
   await settle()
   expect([contentNow().state, core.argsOf('widgets:update').length - before]).toEqual([{ a: 3 }, 1])
   expect(useUndoStore.getState().past).toEqual([])
+})
+
+test('what was entered a moment ago is stored before the application ends', async () => {
+  show({ code: '<p>', state: { a: 0 } })
+  await settle()
+  await say('ready', 1)
+  const stored = flushPage()
+  expect(inside.postMessage).toHaveBeenLastCalledWith(expect.objectContaining({ type: 'save' }), '*')
+  await say('state', { a: 1 })
+  await say('saved', 1)
+  await act(() => stored)
+  expect(contentNow().state).toEqual({ a: 1 })
 })
 
 test('what others enter takes no half-written field away, and reaches a page that was left meanwhile', async () => {

@@ -60,10 +60,13 @@ function Stored({ widget, fileId, isNew }: { widget: Widget; fileId: string; isN
     const size = pictureFit(width, height)
     if (!size || !fresh.current || surface !== 'desk' || !editable) return
     fresh.current = false
-    const { update, widgets } = useWidgetStore.getState()
+    const { update, widgets, activeWidgetId, focusOn } = useWidgetStore.getState()
     const now = widgets.find(({ id }) => id === widget.id) ?? widget
-    if (now.width !== size.width || now.height !== size.height)
-      void update(widget.id, { ...size, ...spotOfGrown(now, size) }, { record: false })
+    if (now.width === size.width && now.height === size.height) return
+    const spot = spotOfGrown(now, size)
+    void update(widget.id, { ...size, ...spot }, { record: false })
+    // Stepping aside it may have left the view of whoever has just chosen it.
+    if (activeWidgetId === widget.id && (spot.x !== now.x || spot.y !== now.y)) focusOn(widget.id)
   }
   return (
     <>

@@ -1,5 +1,5 @@
 // A tree of ideas that is typed, pasted, and grown with the model's proposals.
-import { type ClipboardEvent, type KeyboardEvent, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import {
   findIdea,
@@ -24,6 +24,7 @@ import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { useOuterFrame, usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import type { WidgetKindEntry } from '../../lib/widgetKinds.ts'
+import { focusFresh } from '../kit/focusFresh.ts'
 import { buildMindMapNodeMenu } from '../kit/menus.ts'
 import { mergeElements } from '../kit/mergeEdits.ts'
 import { useDraft } from '../kit/useDraft.ts'
@@ -80,6 +81,10 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: an idea grows with its label
   useLayoutEffect(() => bringIntoView(surface.current, selectedId ?? top.id), [selectedId, top.id, selected?.label])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when it is put on the desk
+  useEffect(() => {
+    if (isUnnamed(root) && !root.children.length) focusFresh(widget, labelField.current)
+  }, [])
 
   const edit = (next: Parameters<typeof change>[0]) => {
     change(next)

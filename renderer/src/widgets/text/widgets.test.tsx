@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { flushDrafts } from '../../lib/drafts.ts'
-import { noteMadeHere } from '../../lib/stores/madeHere.ts'
+import { noteBroughtBack, noteMadeHere } from '../../lib/stores/madeHere.ts'
 import { useWidget, useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { useUndoStore } from '../../lib/undo/undo.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
@@ -111,13 +111,17 @@ test('a note emptied elsewhere opens its text box, and one that is filled there 
   expect(screen.getByText('full').localName).toBe('strong')
 })
 
-test('an empty note takes the keyboard when it was made here, not when somebody else has just put it on the desk', () => {
+test.each([
+  ['note', NoteWidget],
+  ['page', PageWidget],
+])('an empty %s takes the keyboard when it was made here, not when somebody else has just put it on the desk', (kind, Body) => {
   const field = () => screen.getByRole('textbox')
-  show(NoteWidget, { kind: 'note', content: '', createdAt: Date.now() })
+  noteBroughtBack('w')
+  show(Body, { kind, content: '', createdAt: Date.now() })
   expect(document.activeElement).not.toBe(field())
   cleanup()
   noteMadeHere('w')
-  show(NoteWidget, { kind: 'note', content: '', createdAt: Date.now() })
+  show(Body, { kind, content: '', createdAt: Date.now() })
   expect(document.activeElement).toBe(field())
 })
 

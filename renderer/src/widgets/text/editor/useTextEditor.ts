@@ -13,6 +13,7 @@ import { openAddress } from '../../../lib/services/openAddress.ts'
 import { sanitizeHtml } from '../../../lib/services/sanitizeHtml.ts'
 import { isUndoAround } from '../../../lib/undo/untouched.ts'
 import type { WidgetDraft } from '../../kit/draft.ts'
+import { focusFresh } from '../../kit/focusFresh.ts'
 import { useWidgetDraft } from '../../kit/useDraft.ts'
 import { fillEditor } from './fillEditor.ts'
 import { isDeskDrop, noteEntered, takePastedFiles } from './insertIntoEditor.ts'
@@ -40,7 +41,7 @@ export interface TextEditorOptions extends RichTextOptions {
 }
 
 export function useTextEditor(
-  widget: Pick<Widget, 'id' | 'content'>,
+  widget: Pick<Widget, 'id' | 'content' | 'createdAt'>,
   form: TextForm,
   { editable, label, onKey, ...options }: TextEditorOptions,
 ): { editor: Editor; draft: WidgetDraft<string> } {
@@ -118,5 +119,9 @@ export function useTextEditor(
   useEffect(() => {
     if (editor.isEditable !== editable) editor.setEditable(editable, false)
   }, [editor, editable])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only when it is put on the desk
+  useEffect(() => {
+    if (editable && editor.isEmpty) focusFresh(widget, editor.view.dom)
+  }, [])
   return { editor, draft }
 }
