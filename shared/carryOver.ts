@@ -92,12 +92,15 @@ export function withoutTwice(old: string, own: string, other: string): string {
   const added = addedTo(before, mine)
   const twice = new Set<Word>()
   for (const { from, to, words } of addedTo(before, theirs)) {
-    const leaveOut = (known: typeof added, length: number) => {
-      const rows = new Set(known.flatMap((one) => rowsOf(one.words, length).map(textOf)))
+    const here = added.filter((one) => Math.max(one.from, from) < Math.min(one.to, to))
+    const known = new Set(here.flatMap((one) => one.words.map(({ word }) => word)))
+    // Somebody may have written on between them.
+    if (words.every(({ word }) => known.has(word))) for (const word of words) twice.add(word)
+    const leaveOut = (runs: typeof added, length: number) => {
+      const rows = new Set(runs.flatMap((one) => rowsOf(one.words, length)).map(textOf))
       for (const row of rowsOf(words, length)) if (rows.has(textOf(row))) for (const word of row) twice.add(word)
     }
-    const here = added.filter((one) => Math.max(one.from, from) < Math.min(one.to, to))
-    leaveOut(here, Math.min(ROW, words.length))
+    leaveOut(here, ROW)
     leaveOut(added, Math.max(ROW, words.length))
   }
   return theirs

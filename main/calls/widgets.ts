@@ -16,6 +16,7 @@ import {
   updateWidget,
   widgetCountsByTask,
 } from '../db/widgets.ts'
+import { followCarried } from '../sync/carriedOff.ts'
 import type { Handlers } from './handlers.ts'
 import { isNewText, reportWidget, writeAndReport } from './objectEvents.ts'
 import { asText, asTexts } from './readArguments.ts'
@@ -46,7 +47,7 @@ export const handlers: Handlers<typeof widgets> = {
     const before = 'title' in patch || 'content' in patch ? getWidget(id) : null
     return writeAndReport(
       origin,
-      () => updateWidget(id, patch, began),
+      () => updateWidget(followCarried(id, began), patch, began),
       (after) => {
         if (!before || !after) return
         if (before.title !== after.title || (before.content !== after.content && isNewText(after))) reportWidget('WidgetUpdated', after)

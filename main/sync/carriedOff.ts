@@ -1,6 +1,7 @@
 // A widget is carried off a shared desk while others write in it.
 import type { EditTimes, SyncItem, SyncItemType } from '../../shared/sync/items.ts'
 import { JOINED_KINDS } from '../../shared/sync/mergeContent.ts'
+import { onDatabaseClose } from '../db/database.ts'
 import { sql, sqlValue } from '../db/statements.ts'
 import { getWidgetFile, updateWidgetFile, widgetFileIdFromGroup } from '../db/widgetFiles.ts'
 import { writeToGroup } from '../db/widgetRecords.ts'
@@ -59,6 +60,19 @@ export function takeWordsAlong(item: SyncItem, ours: Row, from: Scope, written: 
 /** All computers of this person give it the same name. */
 const nameOfOwn = (id: string, times: EditTimes) => `${id}-${times.task_id ?? 0}`
 
+const WRITES_ON_MS = 15_000
+/** By the widget that is the desk's now, the one that was carried off. */
+const parted = new Map<string, { to: string; until: number }>()
+onDatabaseClose(() => parted.clear())
+/** Whoever was writing in it when it got another name goes on there, and not on the desk. */
+export function followCarried(id: string, began: string | undefined): string {
+  const own = parted.get(id)
+  if (!own || own.until < Date.now() || began === undefined) return id
+  if (getWidget(own.to)?.content !== began || getWidget(id)?.content === began) return id
+  own.until = Date.now() + WRITES_ON_MS
+  return own.to
+}
+
 /** They had not, and for them it stays where it was: whoever carried it off goes on with one of their own. */
 export function partCarried(item: SyncItem, ours: Row, { from, to }: { from: Scope; to: Scope }, written: Written[]): boolean {
   const { id, itemType, isOwn, values } = item
@@ -74,6 +88,7 @@ export function partCarried(item: SyncItem, ours: Row, { from, to }: { from: Sco
     putRow('widget', own.id, own)
     writeTimes('widget', own.id, times)
     sql('UPDATE widgets SET needs_sync = 1 WHERE id = ?').run(own.id)
+    parted.set(id, { to: own.id, until: Date.now() + WRITES_ON_MS })
     written.push({ type: 'widget', id: own.id, values: own, before: null, fromDesk: false })
   }
   noteGone('widget', id, to, { base_rev: ours.sync_rev, sent: Number(ours.trashed_at !== null && ours.needs_sync === 0) })

@@ -1,7 +1,31 @@
 // What stands on a shared desk is carried off it or deleted, while others or its owner's other computer write in it.
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { PendingDelete, PendingUpsert } from '../../shared/sync/items.ts'
 import { createStandInPlatform } from '../platform/standIn.ts'
-import { PeopleService, personalRoad, sharedRoad, syncPass, TestDevice, TestService } from './testDevices.ts'
+import { personalRoad, sharedRoad, syncPass, TestDevice, TestService } from './testDevices.ts'
+
+type Item = ReturnType<TestService['put']>['item']
+/** Of shared desks, where each row tells whether whoever asks has brought it. */
+class PeopleService extends TestService {
+  private readonly makers = new Map<string, string>()
+
+  as(account: string): TestService {
+    const keyOf = ({ itemType, id, rootId }: Pick<Item, 'itemType' | 'id' | 'rootId'>) => `${itemType} ${id} ${rootId}`
+    const seen = (item: Item): Item => ({ ...item, isOwn: this.makers.get(keyOf(item)) === account })
+    return Object.assign(Object.create(this) as TestService, {
+      put: (change: PendingUpsert | PendingDelete) => {
+        const isThere = this.since(0).items.some((item) => keyOf(item) === keyOf(change) && !item.deleted)
+        const { done, item } = this.put(change)
+        if (done && !isThere) this.makers.set(keyOf(change), account)
+        return { done, item: seen(item) }
+      },
+      since: (cursor: number) => {
+        const { items, now } = this.since(cursor)
+        return { items: items.map(seen), now }
+      },
+    })
+  }
+}
 
 let time = 1_700_000_000_000
 const devices: TestDevice[] = []
@@ -86,6 +110,15 @@ test('for whoever had yet to send their words it stays, and its owner sees both'
   expect(textsOn('private', laptop, desktop)).toEqual([['Cake'], ['Cake']])
 })
 
+test('its owner, who is writing in it just then, does not write on the desk', () => {
+  carry(laptop, 'private')
+  sync(laptop)
+  write(tom, 'Cake and tea')
+  sync(tom, tom, laptop)
+  laptop?.run((core) => core.updateWidget(core.followCarried('note', 'Cake'), { content: 'Cake, secretly' }, 'Cake'))
+  expect([textsOn('private', laptop), textsOn('desk', laptop)]).toEqual([[['Cake, secretly']], [['Cake and tea']]])
+})
+
 test('it stays where it was carried when the desk is private again before the other computer has heard where', () => {
   carry(desktop, 'private')
   sync(desktop)
@@ -145,4 +178,14 @@ test('who may only look from now on keeps also what they write before the desk c
   })
   const texts = tom?.core.getDb().prepare<[], string>("SELECT content FROM widgets WHERE id != 'note'").pluck().all()
   expect(texts).toEqual(['Cake and tea'])
+})
+
+test('who is removed keeps what they had yet to send of the notes of the desk itself', () => {
+  tom?.run((core) => {
+    core.noteForeignRoots({ desk: 'ada' })
+    core.updateNode('desk', { description: 'Bring tea' })
+    core.pruneSharedDesk('desk')
+  })
+  const kept = tom?.core.getDb().prepare("SELECT title, description FROM nodes WHERE kind = 'task'").all()
+  expect(kept).toEqual([{ title: 'desk (my changes)', description: 'Bring tea' }])
 })

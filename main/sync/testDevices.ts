@@ -57,28 +57,6 @@ export class TestService {
   }
 }
 
-/** Of shared desks, where each row tells whether whoever asks has brought it. */
-export class PeopleService extends TestService {
-  private readonly makers = new Map<string, string>()
-
-  as(account: string): TestService {
-    const keyOf = ({ itemType, id, rootId }: Pick<Kept, 'itemType' | 'id' | 'rootId'>) => `${itemType} ${id} ${rootId}`
-    const seen = (item: Kept): Kept => ({ ...item, isOwn: this.makers.get(keyOf(item)) === account })
-    return Object.assign(Object.create(this) as TestService, {
-      put: (change: PendingUpsert | PendingDelete) => {
-        const isThere = this.since(0).items.some((item) => keyOf(item) === keyOf(change) && !item.deleted)
-        const { done, item } = this.put(change)
-        if (done && !isThere) this.makers.set(keyOf(change), account)
-        return { done, item: seen(item) }
-      },
-      since: (cursor: number) => {
-        const { items, now } = this.since(cursor)
-        return { items: items.map(seen), now }
-      },
-    })
-  }
-}
-
 async function loadCore() {
   vi.resetModules()
   const [
@@ -116,6 +94,7 @@ async function loadCore() {
     begunRows,
     unbroughtWords,
     liveCopies,
+    carriedOff,
   ] = await Promise.all([
     import('../db/database.ts'),
     import('../db/statements.ts'),
@@ -151,6 +130,7 @@ async function loadCore() {
     import('./begunRows.ts'),
     import('./unbroughtWords.ts'),
     import('./liveCopies.ts'),
+    import('./carriedOff.ts'),
   ])
   return {
     ...database,
@@ -186,6 +166,7 @@ async function loadCore() {
     ...begunRows,
     ...unbroughtWords,
     ...liveCopies,
+    ...carriedOff,
     setPlatform: contract.setPlatform,
   }
 }

@@ -93,6 +93,11 @@ export function writeItem({ item, source, ours, isRepaired, isElsewhere }: Arriv
     !isTakenOff &&
     !isCarriedOff
   values.trashed_at = staysTrashed ? ours.trashed_at : (given.trashed_at ?? null)
+  const isUnsent = ours !== null && (ours.needs_sync === 1 || ours.trashed_at !== null || isElsewhere)
+  // Somebody has brought it back from the trash who had not got these.
+  const hasLaterWords =
+    (type === 'widget' && merged.contested.includes('content') && merged.values.content === ours?.content) ||
+    (type === 'row' && merged.contested.includes('cells_json') && merged.values.cells_json !== given.cells_json)
   const isLifted = liftFromGone(item, scope, values, merged.times)
   const isTakenBack = ours?.needs_sync === 1 && joined?.text === null && mayShowElsewhere(type, ours, times, item.edited)
   const needsSync =
@@ -103,7 +108,7 @@ export function writeItem({ item, source, ours, isRepaired, isElsewhere }: Arriv
     isLifted ||
     staysTrashed ||
     isTakenBack ||
-    merged.isOursNewer
+    (merged.isOursNewer && (isUnsent || hasLaterWords))
   const apart = whenApart(item, ours, times, joined)
   const isApart = ours !== null && apart > (times[APART] ?? 0)
   if (isApart && !joined && textColumn(type)) keepOwnBefore(type, ours)

@@ -8,7 +8,7 @@ const PLAN_NOTE_MAX = 400
 const PLAN_STOPWORDS = new Set(
   `the and for with this that today tomorrow take want wanna feel feeling really lets get going work working stuff things motivated focus day
   item items task tasks open related regarding about all any identify find pull show schedule scheduling plan planning attention block blocks
-  time slot slots everything anything please hours hour minutes minute mins morning afternoon evening tonight noon midday early
+  time slot slots everything anything please hours hour hrs minutes minute mins min morning afternoon evening tonight noon midday early
   earlier late later first second half week weeks days before after around between during from until till spread across throughout next rest
   monday tuesday wednesday thursday friday saturday sunday
   january february march april may june july august september october november december`.split(/\s+/),

@@ -247,6 +247,7 @@ export function topicOf(text: string, now = Date.now()): string {
   const left = isChange(marked) ? marked.replace(CHANGE_SPAN, keep) : marked
   const topic = WHEN.reduce((rest, words) => rest.replace(words, ' '), left)
     .replace(/\s+/g, ' ')
+    .replace(/ (?=[,;.!?](?: |$))/g, '')
     .replace(/^[\s,;:.–—-]+|[\s,;:.–—-]+$/g, '')
   const words = topic.toLowerCase().match(/[\p{L}\p{N}'’]+/gu) ?? []
   if (!words.some((word) => !FILLERS.has(word)) && !kept.some((one) => NAMED_WEEKDAY.test(one))) return ''

@@ -46,7 +46,7 @@ const isPlannable = (item: WorkItem, now: number): boolean =>
 export const listPlannableItems = (items: readonly WorkItem[], now: number): WorkItem[] => items.filter((item) => isPlannable(item, now))
 
 /** Meeting somebody at an hour that is still to come can't be done at another one. Whoever asks for it by name gets a proposal. */
-function hasItsHour({ intentClass, dueAt }: WorkItem, now: number): boolean {
+export function hasItsHour({ intentClass, dueAt }: WorkItem, now: number): boolean {
   const due = canonicalIntentClass(intentClass) === 'to_meet' ? parseDueValue(dueAt) : null
   return due !== null && !due.allDay && due.ms > now
 }

@@ -147,6 +147,7 @@ test.each([
   ['draw the logo for 2 hours', 'draw the logo'],
   ['draw section A 2h Monday morning', 'draw section A'],
   ['cut the 3 m beam', 'cut the 3 m beam'],
+  ['the paper for 2 hours this afternoon, then exercises', 'the paper, then exercises'],
   ['tasting on January 20', 'tasting'],
   ['Helen stays from 12 to 19 March', 'Helen stays from 12 to 19 March'],
   ['Helen stays March 12-19 for 2 hours', 'Helen stays March 12-19'],

@@ -129,6 +129,18 @@ test('a custom widget reads what is wired or mentioned, and may change only that
   expect(await widgetActionScope(custom.id)).toEqual({ tableIds: [table.id], taskIds: [other], deskId: id })
 })
 
+test('a section hands on what lies in it, from the top', () => {
+  const taskId = desk()
+  const { id } = createWidget({ taskId, kind: 'section', title: 'Money' })
+  for (const [content, y] of [
+    ['Paint', 300],
+    ['Boxes', 40],
+  ] as const)
+    createWidget({ taskId, kind: 'note', content, x: 0, y, parentSectionId: id })
+  note(taskId, 'Beside it')
+  expect(wiredText(id)).toBe('Boxes\n\nPaint')
+})
+
 test('on a shared desk no wire tells the records of a private table by a relation that others have set', () => {
   const shared = desk('Fair')
   const columns = [{ id: 'n', type: 'text-short' as const, label: 'Name', config: {} }]

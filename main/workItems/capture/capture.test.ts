@@ -316,6 +316,9 @@ test('the words about a day pick the items they mean', async () => {
   expect(await pick('plan the pricing work for 90 minutes tomorrow morning')).toEqual([['a', 'c'], 'fallback'])
   expect(await pick('plants: every second day from june on')).toEqual([['b'], 'fallback'])
   expect(await pick('plan tomorrow morning')).toEqual([[], 'fallback'])
+  expect(await selectItemsForPlan('the essay 45 min', [{ id: 'm', title: 'Meet Jo for 30 minutes', context: '' }])).toMatchObject({
+    ids: [],
+  })
   expect(await pick('write the leaflet on Tuesday from 9 to 11')).toEqual([[], 'fallback'])
   model(JSON.stringify({ ids: ['c', 'nobody', 'a', 'c'], note: 'word '.repeat(100) }), '{"ids":[]}', '{"ids":"all"}')
   const chosen = await selectItemsForPlan('pricing', items)

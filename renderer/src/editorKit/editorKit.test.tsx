@@ -87,6 +87,8 @@ test('a number field clamps, restores what is no number, and steps by the arrows
     fireEvent.keyDown(field, { key, ...more })
   }
   type('0')
+  // The value did not change, as with the angle of a path.
+  expect(field.value).toBe('12')
   type('abc')
   expect(field.value).toBe('12')
   type('12')

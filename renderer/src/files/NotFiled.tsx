@@ -8,6 +8,7 @@ import { findAppOfDocument } from '../lib/catalogue/navSections.ts'
 import { IconButton } from '../lib/kit/IconButton.tsx'
 import { Row } from '../lib/kit/Row.tsx'
 import { openMenu } from '../lib/menu/openMenu.ts'
+import { writeDocumentDrag } from '../lib/services/dragTypes.ts'
 import { useViewStore } from '../lib/view/viewStore.ts'
 import { attempt } from './actions.ts'
 import styles from './NotFiled.module.css'
@@ -58,6 +59,8 @@ export function NotFiled({ documents, entries }: { documents: readonly NotFiledD
               icon={documentIcon(docType)}
               tone={findAppOfDocument(docType)?.tone}
               label={title || 'Untitled'}
+              draggable
+              onDragStart={({ dataTransfer }) => writeDocumentDrag(dataTransfer, { documentId: id, docType, title: title || 'Untitled' })}
               onClick={() => useViewStore.getState().goDocument(id)}
             />
             <IconButton

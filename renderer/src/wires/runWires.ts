@@ -72,10 +72,13 @@ function schedule(source: Widget, path: Path, links: readonly WidgetLink[] = use
       const now = present(link)
       if (now?.enabled) await carryQuietly({ ...run, link: now })
     }
-    const quiet = source.kind === 'table' || docTypeOfKind(source.kind) ? QUIET_RECORD : QUIET
+    const quiet = ['table', 'section'].includes(source.kind) || docTypeOfKind(source.kind) ? QUIET_RECORD : QUIET
     const isSlow = link.type === 'transform' || ['table', 'webhook'].includes(find(targetWidgetId)?.kind ?? '')
     timers.set(id, { timer: setTimeout(() => void go(), quiet), go, isSlow })
   }
+  // A wire from a section carries what lies in it.
+  const section = source.parentSectionId && find(source.parentSectionId)
+  if (section) schedule(section, new Set([...path, source.id]), links, find)
 }
 
 /** From one widget to the next, and on from there. */
@@ -136,6 +139,7 @@ async function carry(run: Run): Promise<void> {
 async function carryBetween(run: Run, source: Widget, target: Widget): Promise<void> {
   const { link } = run
   await requireAgreement(source, target)
+  if (target.parentSectionId === source.id) throw new Error('This wire leads back into its own section, so it carries nothing.')
   if (source.kind === 'image' || source.kind === 'video') {
     throw new Error(
       `${source.kind === 'image' ? 'An image' : 'A video'} has no text to send. Use a text file (PDF, Word, spreadsheet), a Browser, Note, Page, Document or Table as the source.`,

@@ -97,7 +97,7 @@ CREATE TABLE sync_cells (id TEXT PRIMARY KEY REFERENCES zv_rows(id) ON DELETE CA
 CREATE TABLE sync_columns (id TEXT PRIMARY KEY REFERENCES zv_tables(id) ON DELETE CASCADE, schema_json TEXT NOT NULL);
 CREATE TABLE sync_edits (type TEXT NOT NULL, id TEXT NOT NULL, times TEXT NOT NULL, PRIMARY KEY (type, id)) WITHOUT ROWID;
 CREATE TABLE sync_gone (type TEXT NOT NULL, id TEXT NOT NULL, scope TEXT NOT NULL, base_rev INTEGER NOT NULL, sent INTEGER NOT NULL,
-      noted_at INTEGER, PRIMARY KEY (type, id, scope)) WITHOUT ROWID;
+      noted_at INTEGER, words TEXT, PRIMARY KEY (type, id, scope)) WITHOUT ROWID;
 CREATE TABLE sync_meta (key TEXT PRIMARY KEY, value TEXT NOT NULL);
 CREATE TABLE sync_notes (id TEXT PRIMARY KEY REFERENCES nodes(id) ON DELETE CASCADE, description TEXT NOT NULL);
 CREATE TABLE sync_sent (id TEXT PRIMARY KEY, words TEXT NOT NULL);
@@ -335,7 +335,7 @@ CREATE TRIGGER documents_gone BEFORE DELETE ON documents BEGIN
 END;
 CREATE TRIGGER documents_mark_dirty AFTER UPDATE ON documents WHEN NEW.sync_rev IS OLD.sync_rev AND NEW.needs_sync IS OLD.needs_sync
   AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
-  UPDATE documents SET needs_sync = 1 WHERE id = NEW.id AND needs_sync = 0;
+  UPDATE documents SET needs_sync = 1 WHERE id = NEW.id AND needs_sync = 0 AND (OLD.trashed_at IS NULL OR NEW.trashed_at IS NULL);
   INSERT INTO sync_edits VALUES ('document', NEW.id, '{}') ON CONFLICT DO NOTHING;
   UPDATE sync_edits SET times = (
     WITH t AS (SELECT max(CAST(unixepoch('subsec') * 1000 AS INTEGER), coalesce(times ->> '$._', 0) + 1) AS t),
@@ -377,7 +377,7 @@ CREATE TRIGGER nodes_gone BEFORE DELETE ON nodes BEGIN
 END;
 CREATE TRIGGER nodes_mark_dirty AFTER UPDATE ON nodes WHEN NEW.sync_rev IS OLD.sync_rev AND NEW.needs_sync IS OLD.needs_sync
   AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
-  UPDATE nodes SET needs_sync = 1 WHERE id = NEW.id AND needs_sync = 0;
+  UPDATE nodes SET needs_sync = 1 WHERE id = NEW.id AND needs_sync = 0 AND (OLD.trashed_at IS NULL OR NEW.trashed_at IS NULL);
   INSERT INTO sync_edits VALUES ('node', NEW.id, '{}') ON CONFLICT DO NOTHING;
   UPDATE sync_edits SET times = (
     WITH t AS (SELECT max(CAST(unixepoch('subsec') * 1000 AS INTEGER), coalesce(times ->> '$._', 0) + 1) AS t),
@@ -412,7 +412,7 @@ CREATE TRIGGER time_blocks_gone BEFORE DELETE ON time_blocks BEGIN
 END;
 CREATE TRIGGER time_blocks_mark_dirty AFTER UPDATE ON time_blocks WHEN NEW.sync_rev IS OLD.sync_rev AND NEW.needs_sync IS OLD.needs_sync
   AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
-  UPDATE time_blocks SET needs_sync = 1 WHERE id = NEW.id AND needs_sync = 0;
+  UPDATE time_blocks SET needs_sync = 1 WHERE id = NEW.id AND needs_sync = 0 AND (OLD.trashed_at IS NULL OR NEW.trashed_at IS NULL);
   INSERT INTO sync_edits VALUES ('timeblock', NEW.id, '{}') ON CONFLICT DO NOTHING;
   UPDATE sync_edits SET times = (
     WITH t AS (SELECT max(CAST(unixepoch('subsec') * 1000 AS INTEGER), coalesce(times ->> '$._', 0) + 1) AS t),
@@ -457,7 +457,7 @@ CREATE TRIGGER widgets_gone BEFORE DELETE ON widgets BEGIN
 END;
 CREATE TRIGGER widgets_mark_dirty AFTER UPDATE ON widgets WHEN NEW.sync_rev IS OLD.sync_rev AND NEW.needs_sync IS OLD.needs_sync
   AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
-  UPDATE widgets SET needs_sync = 1 WHERE id = NEW.id AND needs_sync = 0;
+  UPDATE widgets SET needs_sync = 1 WHERE id = NEW.id AND needs_sync = 0 AND (OLD.trashed_at IS NULL OR NEW.trashed_at IS NULL);
   INSERT INTO sync_edits VALUES ('widget', NEW.id, '{}') ON CONFLICT DO NOTHING;
   UPDATE sync_edits SET times = (
     WITH t AS (SELECT max(CAST(unixepoch('subsec') * 1000 AS INTEGER), coalesce(times ->> '$._', 0) + 1) AS t),
@@ -475,6 +475,8 @@ CREATE TRIGGER widgets_moved AFTER UPDATE OF task_id ON widgets
     (SELECT g.scope FROM sync_gone g WHERE g.type = 'node' AND g.id = OLD.task_id), 'personal'), OLD.sync_rev, 0;
   UPDATE widgets SET sync_rev = coalesce((SELECT base_rev FROM sync_gone WHERE type = 'widget' AND id = NEW.id AND scope = coalesce('desk:' || NEW.shared_root_id, (SELECT coalesce('desk:' || o.shared_root_id, nullif('org:' || o.org_id, 'org:personal'), 'personal') FROM nodes o WHERE o.id = NEW.task_id),
     (SELECT g.scope FROM sync_gone g WHERE g.type = 'node' AND g.id = NEW.task_id), 'personal')), 0), needs_sync = 1 WHERE id = NEW.id;
+  INSERT OR REPLACE INTO sync_words SELECT id, words FROM sync_gone WHERE type = 'widget' AND id = NEW.id AND scope = coalesce('desk:' || NEW.shared_root_id, (SELECT coalesce('desk:' || o.shared_root_id, nullif('org:' || o.org_id, 'org:personal'), 'personal') FROM nodes o WHERE o.id = NEW.task_id),
+    (SELECT g.scope FROM sync_gone g WHERE g.type = 'node' AND g.id = NEW.task_id), 'personal') AND words IS NOT NULL;
   DELETE FROM sync_gone WHERE type = 'widget' AND id = NEW.id AND scope = coalesce('desk:' || NEW.shared_root_id, (SELECT coalesce('desk:' || o.shared_root_id, nullif('org:' || o.org_id, 'org:personal'), 'personal') FROM nodes o WHERE o.id = NEW.task_id),
     (SELECT g.scope FROM sync_gone g WHERE g.type = 'node' AND g.id = NEW.task_id), 'personal');
 END;
@@ -495,7 +497,7 @@ CREATE TRIGGER zv_files_gone BEFORE DELETE ON zv_files BEGIN
 END;
 CREATE TRIGGER zv_files_mark_dirty AFTER UPDATE ON zv_files WHEN NEW.sync_rev IS OLD.sync_rev AND NEW.needs_sync IS OLD.needs_sync
   AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
-  UPDATE zv_files SET needs_sync = 1 WHERE id = NEW.id AND needs_sync = 0;
+  UPDATE zv_files SET needs_sync = 1 WHERE id = NEW.id AND needs_sync = 0 AND (OLD.trashed_at IS NULL OR NEW.trashed_at IS NULL);
   INSERT INTO sync_edits VALUES ('file', NEW.id, '{}') ON CONFLICT DO NOTHING;
   UPDATE sync_edits SET times = (
     WITH t AS (SELECT max(CAST(unixepoch('subsec') * 1000 AS INTEGER), coalesce(times ->> '$._', 0) + 1) AS t),
@@ -539,7 +541,7 @@ CREATE TRIGGER zv_rows_gone BEFORE DELETE ON zv_rows BEGIN
 END;
 CREATE TRIGGER zv_rows_mark_dirty AFTER UPDATE ON zv_rows WHEN NEW.sync_rev IS OLD.sync_rev AND NEW.needs_sync IS OLD.needs_sync
   AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
-  UPDATE zv_rows SET needs_sync = 1 WHERE id = NEW.id AND needs_sync = 0;
+  UPDATE zv_rows SET needs_sync = 1 WHERE id = NEW.id AND needs_sync = 0 AND (OLD.trashed_at IS NULL OR NEW.trashed_at IS NULL);
   INSERT INTO sync_edits VALUES ('row', NEW.id, '{}') ON CONFLICT DO NOTHING;
   UPDATE sync_edits SET times = (
     WITH t AS (SELECT max(CAST(unixepoch('subsec') * 1000 AS INTEGER), coalesce(times ->> '$._', 0) + 1) AS t),
@@ -584,7 +586,7 @@ CREATE TRIGGER zv_tables_gone BEFORE DELETE ON zv_tables BEGIN
 END;
 CREATE TRIGGER zv_tables_mark_dirty AFTER UPDATE ON zv_tables WHEN NEW.sync_rev IS OLD.sync_rev AND NEW.needs_sync IS OLD.needs_sync
   AND NOT EXISTS (SELECT 1 FROM sync_applying) BEGIN
-  UPDATE zv_tables SET needs_sync = 1 WHERE id = NEW.id AND needs_sync = 0;
+  UPDATE zv_tables SET needs_sync = 1 WHERE id = NEW.id AND needs_sync = 0 AND (OLD.trashed_at IS NULL OR NEW.trashed_at IS NULL);
   INSERT INTO sync_edits VALUES ('table', NEW.id, '{}') ON CONFLICT DO NOTHING;
   UPDATE sync_edits SET times = (
     WITH t AS (SELECT max(CAST(unixepoch('subsec') * 1000 AS INTEGER), coalesce(times ->> '$._', 0) + 1) AS t),

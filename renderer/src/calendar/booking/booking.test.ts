@@ -197,3 +197,14 @@ test('a meeting that was booked and moved outside the calendar is announced in o
   tellOfChangeElsewhere(at(12, 3), at(11, 4))
   expect(notice()).toBeNull()
 })
+
+test('guests who were invited to a time that was chosen outside the calendar hear when it is changed back', async () => {
+  const notice = () => useNoticeStore.getState().notice
+  const block = await book()
+  const later = { ...block, startMs: block.startMs + 3_600_000, updatedAt: 1 }
+  tellOfChangeElsewhere(block, later)
+  await vi.advanceTimersByTimeAsync(INVITE_HOLD_MS)
+  useNoticeStore.getState().clear()
+  tellOfChangeElsewhere(later, { ...block, updatedAt: 2 })
+  expect(notice()?.text).toBe('The guests have not been told of the new time.')
+})

@@ -51,6 +51,8 @@ interface Unannounced {
   keep(): void
 }
 const unannounced = new Map<string, Unannounced>()
+/** Their invitations have yet to go, and tell them how it stands then. */
+export const areInvitedSoon = ({ id }: TimeBlock): boolean => unannounced.has(id)
 useTimeBlockStore.subscribe(({ blocks, rangeFrom, rangeTo }) => {
   const { activeOrgId } = useOrgStore.getState()
   for (const known of unannounced.values()) {

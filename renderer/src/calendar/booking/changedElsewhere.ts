@@ -1,6 +1,6 @@
 // Meetings that were booked or moved outside the calendar, in Focus for one.
 import type { TimeBlock } from '../../../../shared/records/timeBlock.ts'
-import { type Offer, tellOfChange, withdraw } from './booking.ts'
+import { areInvitedSoon, type Offer, tellOfChange, withdraw } from './booking.ts'
 
 interface Change {
   /** As the guests know it. */
@@ -20,5 +20,5 @@ export function tellOfChangeElsewhere(was: TimeBlock | null, now: TimeBlock): vo
   // Changed again, or back, before anybody was told: one letter says it all, or none.
   const isUntold = last?.now.id === was?.id && last?.now.updatedAt === was?.updatedAt && last && !withdraw(last.offer)
   const before = isUntold ? last.before : (was ?? withoutGuests(now))
-  latest.set(room, { before, now, offer: tellOfChange(before, now) })
+  latest.set(room, { before: areInvitedSoon(now) ? now : before, now, offer: tellOfChange(before, now) })
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Node } from '../../../../shared/records/node.ts'
 import type { TimeBlock, TimeBlockDraft } from '../../../../shared/records/timeBlock.ts'
 import type { WorkItem } from '../../../../shared/records/workItem.ts'
-import { parseDueValue } from '../../../../shared/workItems/due.ts'
+import { momentText, parseDueValue } from '../../../../shared/workItems/due.ts'
 import type { WorkItemDraft } from '../../../../shared/workItems/items.ts'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
@@ -31,8 +31,17 @@ const block = (id: string, startMs: number, more: Partial<TimeBlock> = {}) =>
     seriesId: null,
     ...more,
   }) as TimeBlock
-const item = (id: string) =>
-  ({ id, title: id, kind: 'work_item', workItemState: 'open', intentClass: 'to_do', updatedAt: on(8), createdAt: on(8) }) as WorkItem
+const item = (id: string, more: Partial<WorkItem> = {}) =>
+  ({
+    id,
+    title: id,
+    kind: 'work_item',
+    workItemState: 'open',
+    intentClass: 'to_do',
+    updatedAt: on(8),
+    createdAt: on(8),
+    ...more,
+  }) as WorkItem
 const plan = (intent: string) => usePlanner.getState().plan(intent, on(8))
 const proposals = () => usePlanner.getState().proposals?.map(({ itemId, startMs }) => `${itemId} ${shown(startMs)}`)
 
@@ -72,6 +81,16 @@ beforeEach(async () => {
   await useTimeBlockStore.getState().loadRange(on(8), on(15))
 })
 afterEach(() => vi.useRealTimers())
+
+test('who asks for the work on a desk is not offered another hour for its appointments', async () => {
+  useNodeStore.setState({ nodes: [{ id: 'd', kind: 'task', title: 'Seminar' } as Node] })
+  const meeting = { parentId: 'd', intentClass: 'to_meet', dueAt: momentText(on(10, 14)) } as const
+  useWorkItemStore.setState({ items: [item('essay', { parentId: 'd' }), item('Tomasz', meeting)] })
+  await plan('seminar')
+  const [, candidates] = core.argsOf('planner:selectItems')[0] ?? []
+  expect(candidates).toMatchObject([{ context: 'Seminar' }, { context: '' }])
+  useNodeStore.setState({ nodes: [] })
+})
 
 test('words choose the item, the day and the hours; accepting books, and one undo takes it back', async () => {
   await plan('write the report tomorrow afternoon')

@@ -15,6 +15,7 @@ import {
   topicOf,
 } from '../../../../shared/planner/intent.ts'
 import {
+  hasItsHour,
   listPlannableItems,
   type PlaceOptions,
   type PlanGhost,
@@ -246,9 +247,11 @@ async function planIntent(intent: string, selectedDay: number, now: number, only
   const titles = deskTitles()
   const candidates = listPlannableItems(items, Math.max(now, atMinute(day, settings.dayStartMin)))
     .filter(({ id }) => !placedIds.has(id))
-    .map(({ id, title, tags, mentions, parentId }) => {
+    .map((item) => {
+      const { id, title, tags, mentions, parentId } = item
       const context = [...parseTags(tags), ...parseMentions(mentions).map((one) => one.title), titles.get(parentId ?? '')]
-      return { id, title, context: context.filter(Boolean).join(', ') }
+      // To ask for the work on a desk is not to ask for its appointments.
+      return { id, title, context: hasItsHour(item, now) ? '' : context.filter(Boolean).join(', ') }
     })
   const chosen = await api.workItems.planSelect(intent, candidates)
   if (!chosen.ids.length) return { found: [], note: chosen.note ?? 'No open items match that.', noMatch: true }

@@ -210,7 +210,7 @@ export function commitCell(
       )
       return { ...graph, nodes: graph.nodes.map((one) => (one === node ? { ...one, cells } : one)) }
     },
-    goesOn ? false : `cell:${id}:${row}:${column}`,
+    goesOn ? false : `cell:${id}`,
   )
 }
 

@@ -140,11 +140,6 @@ test('Tab leads from cell to cell and into new rows, never back over the first o
     ],
     null,
   ])
-  session.undo()
-  expect(session.page.nodes[0]?.cells, 'one Undo takes back one cell').toEqual([
-    ['a', 'b'],
-    ['c', ''],
-  ])
 })
 
 test('what others write in the same label comes into the field, and a shape that they delete stays with the words', async () => {

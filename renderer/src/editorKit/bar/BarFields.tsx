@@ -143,8 +143,9 @@ export function BarNumberInput(props: BarNumberInputProps) {
       return setText(shownText)
     }
     const next = clamp(typed, min, max)
-    if (next === shown) setText(shownText)
-    else onChange(next)
+    if (next !== shown) onChange(next)
+    // A new value comes back and is written then. Not every one does: a path that was turned is at 0° again.
+    setText(shownText)
   }
   const field = useTypedFigure(commit, () => setText(shownText))
   /** It is kept already, or called off: losing the focus is no further word. */

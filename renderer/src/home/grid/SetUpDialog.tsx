@@ -6,6 +6,7 @@ import { TextField } from '../../lib/kit/Field.tsx'
 import { LateDialog } from '../../lib/kit/LateDialog.tsx'
 import { Row } from '../../lib/kit/Row.tsx'
 import { findNamed } from '../../lib/page/FindField.tsx'
+import { listOpenDesks } from '../../lib/services/deskNodes.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { homeWidgetDef } from '../layout/catalogue.ts'
 import { NoneFound } from '../live/NoneFound.tsx'
@@ -51,7 +52,8 @@ export default function SetUpDialog() {
   }
   const { kind, field, icon, untitled, title, search } = KINDS[config === 'room' ? 'room' : 'desk']
   const wanted = query.trim().toLowerCase()
-  const open = nodes.filter((node) => node.kind === kind && !node.archived).sort((a, b) => b.updatedAt - a.updatedAt)
+  const all = kind === 'task' ? listOpenDesks(nodes) : nodes.filter((node) => node.kind === kind && !node.archived)
+  const open = all.sort((a, b) => b.updatedAt - a.updatedAt)
   const found = findNamed(open, query, (node) => node.title).slice(0, MOST)
   const close = () => answer(null)
   if (config === 'conversation') {

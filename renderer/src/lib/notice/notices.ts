@@ -50,10 +50,10 @@ export const useNoticeStore = createWindowStore<NoticeStore>((set, get) => {
       clearTimeout(timer)
       const { notice: before, lasts: isOpen } = get()
       const lasts = !durationMs || durationMs <= 0
-      const isBrief = !lasts || !isPressing(notice)
-      // What waits for an answer goes on waiting behind whatever passes by.
-      const isAsking = isBrief && !!covered?.[0].action && !covered[1]
-      if (isBrief && before && isPressing(before) && (!isPressing(notice) || (isOpen && before.action))) {
+      const isInPassing = !lasts || !notice.action
+      // What waits for an answer goes on waiting behind whatever passes by or asks for none.
+      const isAsking = isInPassing && !!covered?.[0].action && !covered[1]
+      if (isInPassing && before && isPressing(before) && (!isPressing(notice) || (isOpen && before.action))) {
         if (!isAsking) covered = [before, time]
       } else if (isPressing(notice) && !isAsking) covered = null
       time = durationMs

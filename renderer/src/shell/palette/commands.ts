@@ -9,6 +9,7 @@ import { typeIntoNext, typeIntoScreen } from '../../lib/earlyKeys.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { useCaptureConsoleStore } from '../../lib/services/captureConsole.ts'
 import { closeCommandPalette, type PaletteRow } from '../../lib/services/commandPalette.ts'
+import { deskActions } from '../../lib/services/deskActions.ts'
 import { helpWords, openHelp } from '../../lib/services/help.ts'
 import { startNewDeskFlow } from '../../lib/services/newDesk.ts'
 import { startBlankDocument } from '../../lib/services/newDocument.ts'
@@ -326,6 +327,17 @@ const ofDesk: Command[] = [
     run: closing(() => {
       const { activeTaskId } = useNodeStore.getState()
       if (activeTaskId) useRelatedDesksStore.getState().show(activeTaskId)
+    }),
+  },
+  {
+    id: 'desk:history',
+    label: 'History of this desk',
+    hint: 'Go back to an earlier state',
+    icon: 'history',
+    words: 'time travel restore snapshot version past',
+    run: onShownDesk(() => {
+      const { activeTaskId } = useNodeStore.getState()
+      if (activeTaskId) deskActions().history?.run(activeTaskId)
     }),
   },
   {

@@ -299,6 +299,26 @@ test('Undo in an own list leaves what others have written in it since', async ()
   expect(storedItems()).toEqual([{ id: 'a', title: 'Green tea', done: true, dueAt: null }, theirs])
 })
 
+test('an own list is whole after Undo and Redo, also when its desk was left in between', async () => {
+  await show(TaskListWidget, { content: JSON.stringify({ scope: 'own', filter: 'all', items: [] }) })
+  const comeBack = async () => {
+    cleanup()
+    await act(async () => void render(<Live of={TaskListWidget} />))
+  }
+  const add = (title: string) => userEvent.type(screen.getByPlaceholderText('Add a task…'), `${title}{Enter}`)
+  const turn = (way: 'undo' | 'redo') => act(() => useUndoStore.getState()[way]())
+  await add('Tea')
+  await comeBack()
+  await add('Bread')
+  await turn('undo')
+  await turn('undo')
+  expect(storedItems()).toEqual([])
+  await comeBack()
+  await turn('redo')
+  await turn('redo')
+  expect(storedItems().map(({ title }) => title)).toEqual(['Tea', 'Bread'])
+})
+
 test('a name that is stored several times while it is typed is one step of an own list', async () => {
   await show(TaskListWidget, { content: JSON.stringify({ scope: 'own', filter: 'all', items: [{ id: 'a', title: 'Tea' }] }) })
   await userEvent.dblClick(screen.getByText('Tea'))
