@@ -7,7 +7,7 @@ import { WAITS_TO_BE_OPENED } from '../../../shared/webAddress/waitingPage.ts'
 import { getNode } from '../../db/nodes.ts'
 import { listLinksByTask } from '../../db/widgetLinks.ts'
 import { listWidgetsByTask } from '../../db/widgets.ts'
-import { isReadForAll, mainWidgetResolvers, readFor, wiredText } from '../../knowledge/content/index.ts'
+import { isReadForAll, mainWidgetResolvers, readFor } from '../../knowledge/content/index.ts'
 import { liveWidget } from '../../knowledge/content/widgetInputs.ts'
 import { extractFileText, isFailureText } from '../../knowledge/files/index.ts'
 import { readWebPage } from '../chat/services.ts'
@@ -27,8 +27,7 @@ const MAX_CHARS = 9000
 const MOST_PAGE = 12_000
 
 export const named = (title: string): string => (title.trim() ? ` "${asOneLine(title)}"` : '')
-const summaryOf = (widget: Widget): string =>
-  widget.kind === 'section' ? wiredText(widget.id) : widgetToText(widget, mainWidgetResolvers()).text
+const summaryOf = (widget: Widget): string => widgetToText(widget, mainWidgetResolvers()).text
 
 const pageText = async (address: string, liveText?: string): Promise<string> =>
   liveText?.trim() ? liveText : address ? readWebPage(address, MOST_PAGE) : ''

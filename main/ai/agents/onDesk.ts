@@ -7,7 +7,7 @@ import { getTable, listRows } from '../../db/tables.ts'
 import { listLinksByTask } from '../../db/widgetLinks.ts'
 import { getWidget } from '../../db/widgets.ts'
 import { isDeskOfSeveral, isReadForAll } from '../../knowledge/content/index.ts'
-import { liveWidget, wiredWidgets } from '../../knowledge/content/widgetInputs.ts'
+import { liveWidget } from '../../knowledge/content/widgetInputs.ts'
 import { recordInvocation } from '../agentFiles/records.ts'
 import { messageOf, refused } from '../features/askModel.ts'
 import { asOneLine } from '../prompt/index.ts'
@@ -52,12 +52,9 @@ export function endsOfAgent(agentId: string, deskId: string): { inputs: Widget[]
   const links = listLinksByTask(deskId).filter(({ enabled }) => enabled)
   const stored = parseJson(getWidget(agentId)?.content)
   const chosen = isObject(stored) && typeof stored.destinationWidgetId === 'string' ? stored.destinationWidgetId : null
-  const find = (ids: readonly string[], widgetsOf = liveWidget) => distinct(ids.flatMap(widgetsOf).filter(({ id }) => id !== agentId))
+  const find = (ids: readonly string[]) => distinct(ids.filter((id) => id !== agentId).flatMap(liveWidget))
   return {
-    inputs: find(
-      links.flatMap((link) => (link.targetWidgetId === agentId ? [link.sourceWidgetId] : [])),
-      wiredWidgets,
-    ),
+    inputs: find(links.flatMap((link) => (link.targetWidgetId === agentId ? [link.sourceWidgetId] : []))),
     outputs: find([
       ...links.flatMap((link) => (link.sourceWidgetId === agentId ? [link.targetWidgetId] : [])),
       ...(chosen && getWidget(chosen)?.taskId === deskId ? [chosen] : []),

@@ -129,18 +129,6 @@ test('a custom widget reads what is wired or mentioned, and may change only that
   expect(await widgetActionScope(custom.id)).toEqual({ tableIds: [table.id], taskIds: [other], deskId: id })
 })
 
-test('a section hands on what lies in it, from the top', () => {
-  const taskId = desk()
-  const { id } = createWidget({ taskId, kind: 'section', title: 'Money' })
-  for (const [content, y] of [
-    ['Paint', 300],
-    ['Boxes', 40],
-  ] as const)
-    createWidget({ taskId, kind: 'note', content, x: 0, y, parentSectionId: id })
-  note(taskId, 'Beside it')
-  expect(wiredText(id)).toBe('Boxes\n\nPaint')
-})
-
 test('on a shared desk no wire tells the records of a private table by a relation that others have set', () => {
   const shared = desk('Fair')
   const columns = [{ id: 'n', type: 'text-short' as const, label: 'Name', config: {} }]
@@ -224,7 +212,7 @@ test('a sheet says what stands in it; formulas are for those who ask for them', 
   ]
   const body = { version: 2, sheets: [{ name: 'Plan', columns: ['Item'], rows }] }
   expect(extractDocText('sheet', body)).toBe('Item\nClay |  | 6\nTotal')
-  expect(extractDocText('sheet', body, WITH_FORMULAS)).toContain('Total | =SUM(C1:C1)')
+  expect(extractDocText('sheet', body, WITH_FORMULAS)).toContain('Total | =SUM(C1:C1) → 6')
 })
 
 test('footnotes are found below their text, and stay with it when a model writes it anew', () => {

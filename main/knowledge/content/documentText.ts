@@ -2,6 +2,7 @@
 import { cellsLine, docBodyToText, tabsOf } from '../../../shared/contentText/documentText.ts'
 import { widgetFileBodyToText } from '../../../shared/contentText/widgetText.ts'
 import { isObject } from '../../../shared/records/common.ts'
+import { sheetWithResults } from '../../../shared/sheets/withResults.ts'
 import { mainWidgetResolvers } from './resolvers.ts'
 import { MOST_ROWS } from './shortDocument.ts'
 
@@ -12,7 +13,7 @@ export interface Reach {
   chars: number
   /** Of each tab of a sheet. */
   rows: number
-  /** For whoever can make something of a formula, whose result is known to the open sheet alone, and of the signs of footnotes. */
+  /** For whoever can make something of formulas, with what they give, and of the signs of footnotes. */
   formulas?: boolean
 }
 const USUAL: Reach = { chars: DOC_TEXT_CAP, rows: MOST_ROWS }
@@ -38,7 +39,9 @@ function collectTiptapText(node: unknown, signOf: (note: string) => string): str
 function sheetText(body: Fields, reach: Reach): string {
   const said = (cell: unknown) => (typeof cell === 'string' && cell.trimStart().startsWith('=') ? '' : cell)
   const line = (row: unknown) => cellsLine(reach.formulas || !Array.isArray(row) ? row : row.map(said))
-  return tabsOf(body)
+  // Of a long sheet only the first rows were read: a total over them would be wrong.
+  const isWhole = tabsOf(body).every(({ rows }) => !Array.isArray(rows) || rows.length < MOST_ROWS)
+  return tabsOf(reach.formulas && isWhole ? { ...sheetWithResults(body) } : body)
     .flatMap(({ columns, rows }) => [columns, ...(Array.isArray(rows) ? rows : []).slice(0, reach.rows)].flatMap(line))
     .join('\n')
 }

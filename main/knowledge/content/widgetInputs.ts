@@ -10,7 +10,7 @@ import { withNames } from '../../db/references.ts'
 import { sql } from '../../db/statements.ts'
 import { getTable, listRows } from '../../db/tables.ts'
 import { widgetTrashTime } from '../../db/widgetRecords.ts'
-import { getWidget, listWidgetsByTask } from '../../db/widgets.ts'
+import { getWidget } from '../../db/widgets.ts'
 import { isMentionForAll, isReadForAll, namesForAllIn, readFor } from './forAll.ts'
 import { resolveMentions } from './mentions.ts'
 import { mainWidgetResolvers } from './resolvers.ts'
@@ -55,21 +55,11 @@ export function liveWidget(id: string): Widget[] {
   return widget && !widget.archived && widgetTrashTime(id) === null ? [widget] : []
 }
 
-/** What a wire from there begins at: a section stands for what lies in it, from the top. */
-export function wiredWidgets(widgetId: string): Widget[] {
-  return liveWidget(widgetId).flatMap((widget) => {
-    if (widget.kind !== 'section') return [widget]
-    const inside = listWidgetsByTask(widget.taskId).filter(({ parentSectionId, archived }) => parentSectionId === widget.id && !archived)
-    return inside.sort((a, b) => a.y - b.y || a.x - b.x)
-  })
-}
-
 /** What a wire takes along of the widget; nothing when it shows nothing, or what is not for all on its desk. */
 export function wiredText(widgetId: string): string {
-  const texts = wiredWidgets(widgetId)
-    .filter(isReadForAll)
-    .map((widget) => widgetToText(widget, mainWidgetResolvers()).text)
-  return texts.filter((text) => !isPlaceholderText(text)).join('\n\n')
+  const [widget] = liveWidget(widgetId).filter(isReadForAll)
+  const text = widget ? widgetToText(widget, mainWidgetResolvers()).text : ''
+  return isPlaceholderText(text) ? '' : text
 }
 
 export function wiredInputs(widgetId: string): WidgetInput[] {
@@ -77,8 +67,8 @@ export function wiredInputs(widgetId: string): WidgetInput[] {
     'SELECT source_widget_id AS id FROM widget_links WHERE target_widget_id = ? AND coalesce(enabled, 1) = 1 ORDER BY created_at, rowid',
   )
     .all(widgetId)
-    .flatMap(({ id }) => wiredWidgets(id))
-    .filter((widget) => widget.id !== widgetId && isReadForAll(widget))
+    .flatMap(({ id }) => liveWidget(id))
+    .filter(isReadForAll)
     .slice(0, MAX_INPUTS)
     .map((widget) => widgetToInput(widget, 'wire'))
 }

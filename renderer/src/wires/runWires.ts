@@ -72,13 +72,10 @@ function schedule(source: Widget, path: Path, links: readonly WidgetLink[] = use
       const now = present(link)
       if (now?.enabled) await carryQuietly({ ...run, link: now })
     }
-    const quiet = ['table', 'section'].includes(source.kind) || docTypeOfKind(source.kind) ? QUIET_RECORD : QUIET
+    const quiet = source.kind === 'table' || docTypeOfKind(source.kind) ? QUIET_RECORD : QUIET
     const isSlow = link.type === 'transform' || ['table', 'webhook'].includes(find(targetWidgetId)?.kind ?? '')
     timers.set(id, { timer: setTimeout(() => void go(), quiet), go, isSlow })
   }
-  // A wire from a section carries what lies in it.
-  const section = source.parentSectionId && find(source.parentSectionId)
-  if (section) schedule(section, new Set([...path, source.id]), links, find)
 }
 
 /** From one widget to the next, and on from there. */
@@ -139,7 +136,6 @@ async function carry(run: Run): Promise<void> {
 async function carryBetween(run: Run, source: Widget, target: Widget): Promise<void> {
   const { link } = run
   await requireAgreement(source, target)
-  if (target.parentSectionId === source.id) throw new Error('This wire leads back into its own section, so it carries nothing.')
   if (source.kind === 'image' || source.kind === 'video') {
     throw new Error(
       `${source.kind === 'image' ? 'An image' : 'A video'} has no text to send. Use a text file (PDF, Word, spreadsheet), a Browser, Note, Page, Document or Table as the source.`,
@@ -148,6 +144,7 @@ async function carryBetween(run: Run, source: Widget, target: Widget): Promise<v
   if (target.kind === 'webhook') return sendToWebhook(link, source, target)
   if (link.type === 'transform') return transform(run, source, target)
   if (link.type === 'context' && source.kind !== 'agent') return
+  if (source.kind === 'section') throw new Error('A section has no text of its own to send. Start the wire at a work widget in it.')
   if (source.kind === 'pdf' || source.kind === 'file') {
     throw new Error(
       "To use a file's contents, make this a Transform wire — it reads the text (PDF/Word/spreadsheet) with AI. A Mirror only copies text as-is.",

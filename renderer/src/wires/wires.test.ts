@@ -136,18 +136,6 @@ test('a table that somebody writes in is sent on once, when it rests', async () 
   expect(core.argsOf('webhooks:send')).toMatchObject([[{ body: 'Pelikan for two' }]])
 })
 
-test('a wire from a section carries what lies in it, and nothing back into it', async () => {
-  core.answer({ wires: { readSource: (id) => (id === 'money' ? 'Boxes: 85' : '') } })
-  openDesk(
-    [widget('money', 'section'), ...['boxes', 'paint'].map((id) => ({ ...widget(id), parentSectionId: 'money' })), widget('sum', 'sticky')],
-    [wire('money', 'sum'), wire('money', 'paint')],
-  )
-  await useWidgetStore.getState().update('boxes', { content: 'Boxes: 85' })
-  await vi.advanceTimersByTimeAsync(10_000)
-  expect(contents()).toMatchObject({ sum: 'Boxes: 85', paint: '' })
-  expect(errorOf('money>paint')).toContain('its own section')
-})
-
 test('a list of the tasks of its desk is carried on when one of them changes', async () => {
   let words = 'Buy pads'
   core.answer({ wires: { readSource: () => words } })

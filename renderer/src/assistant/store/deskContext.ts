@@ -114,6 +114,15 @@ async function readLetters(content: string): Promise<string | null> {
   return [...(rest ? [`(${counted(rest, 'earlier letter')} left out)`] : []), ...kept.reverse()].join('\n\n')
 }
 
+/** The engine of sheets is loaded only where one stands on the desk. */
+async function readDocument(id: string): Promise<{ title: string; text: string } | null> {
+  const document = await api.documents.get(id)
+  if (!document) return null
+  const { docType, title, body } = document
+  const read = docType === 'sheet' ? (await import('../../../../shared/sheets/withResults.ts')).sheetWithResults(body) : body
+  return { title, text: docBodyToText(docType, read) }
+}
+
 async function attach(widget: Widget, relation: string | undefined): Promise<ChatAttachment | null> {
   const { id, kind, title, content } = widget
   const label = widgetKindLabel(kind)
@@ -129,15 +138,15 @@ async function attach(widget: Widget, relation: string | undefined): Promise<Cha
   const tableId = tableIdOf(widget)
   const [table, document] = await Promise.all([
     tableId ? quietly(readTable(tableId)) : null,
-    DOC_WIDGET_KINDS.has(kind) && content ? quietly(api.documents.get(content)) : null,
+    DOC_WIDGET_KINDS.has(kind) && content ? quietly(readDocument(content)) : null,
   ])
   const words = widgetToText(widget, {
     table: () => table,
-    docText: () => document && docBodyToText(document.docType, document.body),
+    docText: () => document && document.text,
   }).text.trim()
   if (!words || /^\([^()]*\)$/.test(words)) return null
   const about = relation ? `[This work widget ${relation} the item you are focused on]\n` : ''
-  return { widgetId: id, kind: label, title, source: null, text: cutText(about + words, MOST_TEXT) }
+  return { widgetId: id, kind: label, title: title || document?.title || '', source: null, text: cutText(about + words, MOST_TEXT) }
 }
 
 /** The one the user named first, then the one they work on, then what is wired to that. */
