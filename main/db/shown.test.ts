@@ -86,6 +86,14 @@ test('a table is offered until its file and all that shows it lie in the trash, 
   expect(offered()).toEqual(new Set([bare, other]))
 })
 
+test('a copied table that was undone comes back with its file', () => {
+  const { id } = createTable({ title: 'Costs' })
+  const { widgets, made } = copyWidgets(desk(), [{ kind: 'table', content: id }])
+  takeBackCopies(made)
+  expect(restoreDocument(made.files[0] ?? '')).toBe(true)
+  expect(getTable(widgets[0]?.content ?? '')).not.toBeNull()
+})
+
 test('who shows a record is found by index among tens of thousands', () => {
   const plan = workspace.db.prepare(
     `EXPLAIN QUERY PLAN SELECT id FROM widgets WHERE trashed_at IS NULL AND ${SHOWS_RECORD} AND content = ?`,

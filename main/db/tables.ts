@@ -94,7 +94,10 @@ export function updateTable(id: string, patch: { title?: string; schema?: TableS
 /** Widgets that show the table under its old name take the new one; a name of their own stays. */
 function renameWidgets(tableId: string, from: string, to: string): void {
   const widgets = selectWidgets("kind = 'table' AND content = ? AND trashed_at IS NULL AND (trim(title) = '' OR title = ?)", tableId, from)
-  for (const widget of widgets) updateWidget(widget.id, { title: to })
+  for (const widget of widgets) {
+    updateWidget(widget.id, { title: to })
+    notify('deskChanged', widget.taskId)
+  }
 }
 
 export function deleteTable(id: string): boolean {

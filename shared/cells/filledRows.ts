@@ -2,7 +2,7 @@
 import type { Cells } from '../records/table.ts'
 
 /** A box that is not ticked says nothing by itself. */
-const isBlank = (value: unknown): boolean =>
+export const isBlank = (value: unknown): boolean =>
   value == null || value === false || (typeof value === 'string' ? !value.trim() : Array.isArray(value) && !value.length)
 
 /** With the columns of the table, since rows keep what a deleted one held. */

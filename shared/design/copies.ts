@@ -1,7 +1,7 @@
 // Elements of a design on their way to another place: copied, pasted, kept as a snippet. They bring their stories and swatches along.
 import { newId } from '../newId.ts'
 import type { BrandKit } from '../records/document.ts'
-import { boundsOf, copyElements, moveElement } from '../slides/arrange.ts'
+import { besides, boundsOf, copyElements, moveElement } from '../slides/arrange.ts'
 import type { SlideElement } from '../slides/types.ts'
 import { brandSwatches, normalizeSwatch, tintColor } from './brand.ts'
 import { changeShown, editedMaster } from './changes.ts'
@@ -129,10 +129,7 @@ export function insertContent(
         x: within(at.x - bounds.w / 2, bounds.w, design.width) - bounds.x,
         y: within(at.y - bounds.h / 2, bounds.h, design.height) - bounds.y,
       }
-    : {
-        x: bounds.x + bounds.w + 20 <= design.width ? 20 : -20,
-        y: bounds.y + bounds.h + 20 <= design.height ? 20 : -20,
-      }
+    : besides(bounds, { w: design.width, h: design.height })
   const { elements, stories } = freshCopies({ ...content, elements: filled }, by, present)
   const next = {
     ...design,

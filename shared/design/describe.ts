@@ -33,7 +33,7 @@ const sizeOf = ({ paragraphs }: Words) =>
 const HEADING = 1.5
 
 /** What a laid-out publication made itself; everything else was added by hand. */
-const PLANNED = /^(?:title|subtitle|head|folio|pq)-/
+const PLANNED = /^(?:title|subtitle|head|folio|pq|img)-/
 
 /** The words as they are now: whoever wrote on after the last layout does not get the old text back. */
 function contentOfPublication({ pages, stories = {} }: DesignBody, source: DesignText): DesignText {
@@ -42,7 +42,9 @@ function contentOfPublication({ pages, stories = {} }: DesignBody, source: Desig
     const text = frames.filter(({ id }) => id.startsWith(`${kind}-`)).map(textOf)[0]
     return text ? [{ kind, text: text.replace(/\s+/g, ' ') }] : []
   }
-  const added = frames.filter((frame) => !frame.storyId && !PLANNED.test(frame.id)).flatMap((frame) => blocksOf(frame, Infinity))
+  const added = pages.flatMap(({ elements }) =>
+    partsOf(elements).flatMap((element) => (storyIdOf(element) || PLANNED.test(element.id) ? [] : blocksOf(element, Infinity))),
+  )
   const blocks = [...headOf('title'), ...headOf('subtitle'), ...Object.values(stories).flatMap((story) => story.blocks), ...added]
   for (const [index, block] of source.blocks.entries()) if (block.kind === 'image') blocks.splice(index, 0, block)
   return { blocks }
@@ -62,12 +64,8 @@ export function contentOfDesign(design: DesignBody): DesignText {
   const title = [...first].sort((a, b) => sizeOf(b) - sizeOf(a)).find((frame) => sizeOf(frame) > usual || first.length === 1)
   const blocks: DesignTextBlock[] = title ? [{ kind: 'title', text: textOf(title).replace(/\s+/g, ' ') }] : []
   for (const { elements } of pages) {
-    const inOrder = inReadingOrder(elements.filter(isSlideElement) as DesignElement[])
-    for (const element of inOrder) {
+    for (const element of partsOf(elements)) {
       if (element === title) continue
-      if (element.type === 'image' && !element.src.startsWith('data:image/svg'))
-        blocks.push({ kind: 'image', src: element.src, ...(element.alt && { alt: element.alt }) })
-      if (!hasWords(element)) continue
       const storyId = storyIdOf(element)
       if (storyId) {
         if (!used.has(storyId)) blocks.push(...(stories[storyId]?.blocks ?? []))
@@ -78,9 +76,24 @@ export function contentOfDesign(design: DesignBody): DesignText {
   return { blocks: withSubtitle(blocks) }
 }
 
+const partsOf = (elements: readonly DesignElement[]) => inReadingOrder(elements.filter(isSlideElement) as DesignElement[])
+
+/** A story holds no tables: each row becomes a line, as where one is pasted. */
+function blocksOf(element: DesignElement, usual: number): DesignTextBlock[] {
+  if (element.type === 'image') {
+    const { src, alt } = element
+    return src.startsWith('data:image/svg') ? [] : [{ kind: 'image', src, ...(alt && { alt }) }]
+  }
+  if (element.type === 'table') {
+    const lines = element.cells.map((row) => row.filter((cell) => cell.trim()).join(' · '))
+    return lines.flatMap((text) => (text ? [{ kind: 'paragraph', text: text.replace(/\s+/g, ' ') }] : []))
+  }
+  return hasWords(element) ? blocksOfWords(element, usual) : []
+}
+
 const [SHORTEST_LIST, LONGEST_ITEM] = [3, 48]
 
-function blocksOf(frame: Words, usual: number): DesignTextBlock[] {
+function blocksOfWords(frame: Words, usual: number): DesignTextBlock[] {
   const text = textOf(frame)
   // A large numeral beside a step decorates it.
   if (/^\d{1,2}$/.test(text)) return []

@@ -39,6 +39,13 @@ function decimalCommaOf(text: string): boolean | undefined {
   return readAmount(text) === undefined ? undefined : isComma
 }
 
+/** "1.000.000" tells no less, but only of its own column: "612.345.678" may be a telephone. */
+const SEVERAL_GROUPS = /^[^\d.,]*[1-9]\d{0,2}([.,])\d{3}(?:\1\d{3})+[^\d.,]*$/
+function pointedGroupsOf(text: string): boolean | undefined {
+  const [, mark] = SEVERAL_GROUPS.exec(text) ?? []
+  return mark && readAmount(text) !== undefined ? mark === '.' : undefined
+}
+
 // Two digits for the year only after slashes: 12-34-56 is an account.
 const NUMBERED_DAY = /^\s*(\d{1,2})(?:([/.-])(\d{1,2})\2\d{4}|\/(\d{1,2})\/\d{2})(?!\d)/
 
@@ -66,7 +73,7 @@ export function regionsOfRows(rows: readonly (readonly string[])[], own: Region)
   const commas = columns.map((texts) => firstOf(texts, decimalCommaOf))
   const decimalComma = commas.find((found) => found !== undefined) ?? own.decimalComma
   return columns.map((texts, c) => ({
-    decimalComma: commas[c] ?? decimalComma,
+    decimalComma: commas[c] ?? firstOf(texts, pointedGroupsOf) ?? decimalComma,
     monthFirst: firstOf(texts, monthFirstOf) ?? own.monthFirst,
   }))
 }

@@ -72,6 +72,8 @@ test('one amount tells how the others are meant, whoever reads them', () => {
   expect(settled([['1.200', '1,5']])).toEqual(Array(2).fill([1200, 1.5]))
   expect(settled([['1.234', '0.125', '2,000']])).toEqual(Array(2).fill([1.234, 0.125, 2000]))
   expect(settled([['1.200']])).toEqual([[1.2], [1200]])
+  expect(settled([['1.200'], ['12.500'], ['1.000.000']])).toEqual(Array(2).fill([1200, 12500, 1_000_000]))
+  expect(settled([['1,200'], ['1,000,000']])).toEqual(Array(2).fill([1200, 1_000_000]))
   expect(settled([['USB 3.0', '1.200']])).toEqual([
     [undefined, 1.2],
     [undefined, 1200],

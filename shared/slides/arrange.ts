@@ -151,6 +151,16 @@ export const ungroupElements = (elements: Elements, ids: Chosen): SlideElement[]
     return free as SlideElement
   })
 
+/** A little aside, and not off the page. What is as wide or high as the page stays as it was there, over both edges. */
+export function besides({ x, y, w, h }: Box, page: { w: number; h: number }): { x: number; y: number } {
+  const shift = (at: number, length: number, limit: number) => {
+    const free = limit - length
+    const wanted = free <= 0 ? at : at + (at + 20 <= free ? 20 : -20)
+    return Math.max(Math.min(0, free), Math.min(wanted, Math.max(0, free))) - at
+  }
+  return { x: shift(x, w, page.w), y: shift(y, h, page.h) }
+}
+
 /** With ids and groups of their own, a little aside, and in front of what is there. */
 export function copyElements(source: Elements, present: Elements, by: { x: number; y: number }): SlideElement[] {
   const groups = new Map<string, string>()

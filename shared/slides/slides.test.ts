@@ -5,6 +5,7 @@ import { elementHtml } from '../design/render/elementHtml.ts'
 import { checkDeckAccessibility } from './accessibility.ts'
 import {
   alignElements,
+  besides,
   boundsOf,
   copyElements,
   distributeElements,
@@ -238,6 +239,19 @@ test('elements line up, spread out and change their order', () => {
     { x: 20, y: 20 },
   )
   expect([copies[0]?.groupId === copies[1]?.groupId, copies[0]?.groupId === 'g', copies[0]?.x, copies[0]?.z]).toEqual([true, false, 20, 11])
+})
+
+test('a copy lies a little aside, and never leaves the page by it', () => {
+  const shift = (x: number, y: number, w: number, h: number) => Object.values(besides({ x, y, w, h }, { w: 800, h: 600 }))
+  expect([shift(10, 10, 100, 50), shift(700, 550, 100, 50)]).toEqual([
+    [20, 20],
+    [-20, -20],
+  ])
+  // A picture that runs over both edges, and something from a far larger page.
+  expect([shift(-15, 0, 830, 600), shift(900, 700, 900, 20)]).toEqual([
+    [0, 0],
+    [-900, -120],
+  ])
 })
 
 test('a line keeps its direction', () => {

@@ -3,7 +3,7 @@ import type { ChatAttachment, OpenContent } from '../../../shared/assistant/type
 import { docBodyToText } from '../../../shared/contentText/documentText.ts'
 import { dayText } from '../../../shared/workItems/localTime.ts'
 import { getNode } from '../../db/nodeRecords.ts'
-import { extractDocText, shortDocument, WITH_FORMULAS } from '../../knowledge/content/index.ts'
+import { extractDocText, loadFormulas, shortDocument, WITH_FORMULAS } from '../../knowledge/content/index.ts'
 import { documentScopeText } from '../../knowledge/passages/index.ts'
 import { asOneLine } from '../prompt/index.ts'
 
@@ -24,6 +24,7 @@ async function readDocument(id: string, question: string): Promise<ChatAttachmen
   const document = shortDocument(id)
   if (!document) return null
   const { docType, title, body } = document
+  if (docType === 'sheet') await loadFormulas()
   // Drawings are in no index, and still say something.
   const text = extractDocText(docType, body, WITH_FORMULAS) || docBodyToText(docType, body)
   return {

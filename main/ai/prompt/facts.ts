@@ -110,7 +110,10 @@ export function conversationsBlock(): string {
 
 export function deskRosterBlock(): string {
   const desks = sql<[string, number], { id: string; title: string }>(
-    `SELECT id, title FROM nodes WHERE org_id = ? AND kind = 'task' AND archived = 0 AND trashed_at IS NULL ORDER BY updated_at DESC, id LIMIT ?`,
+    // A task below a desk is none itself.
+    `SELECT id, title FROM nodes desk WHERE org_id = ? AND kind = 'task' AND archived = 0 AND trashed_at IS NULL
+       AND NOT EXISTS (SELECT 1 FROM nodes above WHERE above.id = desk.parent_id AND above.kind = 'task')
+     ORDER BY updated_at DESC, id LIMIT ?`,
   ).all(getActiveOrgId(), DESKS)
   if (!desks.length) return ''
   return [

@@ -21,6 +21,7 @@ import { createWorkItem } from '../../workItems/store.ts'
 import {
   extractDocText,
   isWidgetForAll,
+  loadFormulas,
   mainWidgetResolvers,
   namesForAllIn,
   reportResolutions,
@@ -205,13 +206,14 @@ test('a diagram made from a table says what the table says today', () => {
   expect(extractDocText('map', shortDocument(id)?.body)).toBe('Diagram with 1 nodes, 0 connections\nSW-MAIN Address: 10.1.2.1')
 })
 
-test('a sheet says what stands in it; formulas are for those who ask for them', () => {
+test('a sheet says what stands in it; formulas are for those who ask for them', async () => {
   const rows = [
     ['Clay', '=2*3', '6'],
     ['Total', '=SUM(C1:C1)'],
   ]
-  const body = { version: 2, sheets: [{ name: 'Plan', columns: ['Item'], rows }] }
+  const body = { version: 2, sheets: [{ name: 'Plan', columns: ['Item', '', ''], rows }] }
   expect(extractDocText('sheet', body)).toBe('Item\nClay |  | 6\nTotal')
+  await loadFormulas()
   expect(extractDocText('sheet', body, WITH_FORMULAS)).toContain('Total | =SUM(C1:C1) → 6')
 })
 

@@ -2,7 +2,6 @@
 import { cellsLine, docBodyToText, tabsOf } from '../../../shared/contentText/documentText.ts'
 import { widgetFileBodyToText } from '../../../shared/contentText/widgetText.ts'
 import { isObject } from '../../../shared/records/common.ts'
-import { sheetWithResults } from '../../../shared/sheets/withResults.ts'
 import { mainWidgetResolvers } from './resolvers.ts'
 import { MOST_ROWS } from './shortDocument.ts'
 
@@ -18,6 +17,13 @@ export interface Reach {
 }
 const USUAL: Reach = { chars: DOC_TEXT_CAP, rows: MOST_ROWS }
 export const WITH_FORMULAS: Reach = { ...USUAL, formulas: true }
+
+let engine: typeof import('../../../shared/sheets/withResults.ts') | null = null
+/** Before texts are read with formulas: the start of the core doesn't wait for what calculates them. */
+export async function loadFormulas(): Promise<void> {
+  engine ??= await import('../../../shared/sheets/withResults.ts')
+}
+
 /** For the search, which is asked for a word of the last chapter too. */
 export const FAR: Reach = { chars: 600_000, rows: 5000 }
 
@@ -41,7 +47,7 @@ function sheetText(body: Fields, reach: Reach): string {
   const line = (row: unknown) => cellsLine(reach.formulas || !Array.isArray(row) ? row : row.map(said))
   // Of a long sheet only the first rows were read: a total over them would be wrong.
   const isWhole = tabsOf(body).every(({ rows }) => !Array.isArray(rows) || rows.length < MOST_ROWS)
-  return tabsOf(reach.formulas && isWhole ? { ...sheetWithResults(body) } : body)
+  return tabsOf(reach.formulas && isWhole && engine ? { ...engine.sheetWithResults(body) } : body)
     .flatMap(({ columns, rows }) => [columns, ...(Array.isArray(rows) ? rows : []).slice(0, reach.rows)].flatMap(line))
     .join('\n')
 }

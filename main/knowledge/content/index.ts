@@ -1,5 +1,5 @@
 // The workspace's content as text for the AI.
-export { DOC_TEXT_CAP, extractDocText, FAR, WITH_FORMULAS } from './documentText.ts'
+export { DOC_TEXT_CAP, extractDocText, FAR, loadFormulas, WITH_FORMULAS } from './documentText.ts'
 export { isDeskOfSeveral, isNamedForAll, isReadForAll, isTaskForAll, isWidgetForAll, namesForAllIn, readFor } from './forAll.ts'
 export {
   type MentionResolution,

@@ -12,7 +12,7 @@ import { getKnowledge } from '../../db/knowledge.ts'
 import { getNode, selectNodes } from '../../db/nodeRecords.ts'
 import { getDirectoryPerson } from '../../db/session.ts'
 import { getWidget, listWidgetsByTask } from '../../db/widgets.ts'
-import { DOC_TEXT_CAP, extractDocText, WITH_FORMULAS } from './documentText.ts'
+import { DOC_TEXT_CAP, extractDocText, loadFormulas, WITH_FORMULAS } from './documentText.ts'
 import { deskTasksOf, tableText } from './resolvers.ts'
 import { shortDocument } from './shortDocument.ts'
 
@@ -187,6 +187,7 @@ export async function resolveOne(ref: Mention, isRead: IsRead = () => true): Pro
   const kind = Object.hasOwn(KINDS, ref.kind) ? KINDS[ref.kind] : undefined
   let content = nothing('this reference could not be read')
   try {
+    await loadFormulas()
     content = (await kind?.read(ref.id, isRead)) ?? content
   } catch (error) {
     console.error(`[knowledge] a mentioned ${ref.kind} could not be read:`, error)

@@ -73,6 +73,7 @@ export default function DeskScreen() {
     [],
   )
   const isCovered = !!View
+  const isFull = useWidgetStore((state) => state.focusedWidgetId !== null)
   const isTiled = useDeskViewMode(deskId ?? '') === 'workcentre'
   const isCanvas = !isCovered && !isTiled
   useEffect(() => (isCanvas ? undefined : listenToViewKeys()), [isCanvas])
@@ -85,9 +86,13 @@ export default function DeskScreen() {
     <>
       {hasCanvas && <DeskCanvas isCovered={isCovered} isTiled={isTiled} />}
       {isTiled && <WorkcentreHeader deskId={deskId} />}
-      {View && <View />}
+      {View && (
+        <div className={styles.view} inert={isFull}>
+          <View />
+        </div>
+      )}
       {deskPanels.map(({ name, everywhere, component: Panel }) => (everywhere || isCanvas) && <Panel key={name} />)}
-      <FullView />
+      <FullView isOverList={isCovered} />
       <DeskMenus />
     </>
   )

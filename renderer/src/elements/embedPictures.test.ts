@@ -7,14 +7,20 @@ vi.mock('../lib/pastePayload/drawMarkup.ts', async (original) => ({
   drawAsPixels: async (address: string) => (/section/.test(address) ? address : `data:image/png,${/Joan/.exec(address)}`),
 }))
 
-test('a diagram on a slide goes to files and paper as a picture in its place, and a work widget stays', async () => {
+test('a diagram or table on a slide goes to files and paper as a picture in its place, and a timer stays', async () => {
   const body = { nodes: [{ id: 'a', label: 'Joan', x: 0, y: 0, w: 120, h: 48 }], edges: [] }
-  answerCalls({ documents: { get: (id) => (id === 'map' ? ({ docType: 'map', title: 'Who', body } as never) : null) } })
+  const columns = [{ id: 'a', type: 'text-short', label: 'Joan', config: {} }]
+  answerCalls({
+    documents: { get: (id) => (id === 'map' ? ({ docType: 'map', title: 'Who', body } as never) : null) },
+    widgets: { get: (id) => ({ id, kind: id, title: 'Who', content: 't', layout: null }) as never },
+    nodes: { get: () => null },
+    tables: { get: () => ({ id: 't', schema: { columns } }) as never, listNamedRows: () => [] },
+  })
   const place = { id: 'e', type: 'widget' as const, x: 10, y: 20, w: 300, h: 200, z: 1 }
-  const elements = ['doc:map', 'doc:gone', 'timer'].map((widgetId) => ({ ...place, widgetId }))
+  const elements = ['doc:map', 'table', 'doc:gone', 'timer'].map((widgetId) => ({ ...place, widgetId }))
   const draw = await embedsAsPictures(elements)
   const picture = { ...place, type: 'image', src: 'data:image/png,Joan', alt: 'Who', fit: 'contain' }
-  expect(elements.map(draw)).toEqual([picture, ...elements.slice(1)])
+  expect(elements.map(draw)).toEqual([picture, picture, ...elements.slice(2)])
 })
 
 test('a slide on a page goes to paper with its ground, whatever stands on it', async () => {

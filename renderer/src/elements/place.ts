@@ -1,6 +1,6 @@
 // Puts new elements on the open slide, in front of what stands there, and selects them.
 import { newId } from '../../../shared/newId.ts'
-import { boundsOf, copyElements, type Ends, topZ } from '../../../shared/slides/arrange.ts'
+import { besides, boundsOf, copyElements, type Ends, topZ } from '../../../shared/slides/arrange.ts'
 import { freePlace } from '../../../shared/slides/freePlace.ts'
 import { PICTURE_HINT } from '../../../shared/slides/starters.ts'
 import { elementText } from '../../../shared/slides/text.ts'
@@ -189,12 +189,8 @@ export async function placeWidget(host: ElementHost, widgetId: string, at?: Poin
 }
 
 export function addCopies(host: ElementHost, source: readonly SlideElement[]): boolean {
-  const { w, h } = sizeOf(host)
-  const { x, y, ...own } = boundsOf(source) ?? { x: 0, y: 0, w: 0, h: 0 }
   // A copy from a larger page would lie beside this one.
-  const onPage = (at: number, length: number, limit: number) =>
-    Math.max(0, Math.min(at + (at + length + 20 <= limit ? 20 : -20), limit - length)) - at
-  const by = { x: onPage(x, own.w, w), y: onPage(y, own.h, h) }
+  const by = besides(boundsOf(source) ?? { x: 0, y: 0, w: 0, h: 0 }, sizeOf(host))
   const made = copyElements(source, host.elements, by)
   if (!made.length) return false
   return host.changeElements((elements) => [...elements, ...made], { selected: new Set(made.map(({ id }) => id)) })

@@ -33,6 +33,22 @@ export function useListFocus(onUp: () => void) {
   }
 }
 
+/**
+ * The Tab key reaches the panel after everything else: whoever opens it by the keyboard is led into it, and back when they close it there.
+ */
+export function useOpenedByKey(root: RefObject<HTMLElement | null>) {
+  useLayoutEffect(() => {
+    const own = root.current
+    const opener = document.activeElement
+    if (!(opener instanceof HTMLElement) || !opener.matches('nav button:focus-visible')) return
+    own?.querySelector('input')?.focus()
+    return () => {
+      // The panel is still there, and the focus is lost with it.
+      if (own?.contains(document.activeElement)) queueMicrotask(() => opener.focus())
+    }
+  }, [root])
+}
+
 export function useUndoKeys(root: RefObject<HTMLElement | null>, fullScreen: boolean) {
   useEffect(() => {
     const onKey = (event: globalThis.KeyboardEvent) => {

@@ -1,5 +1,5 @@
 // One item in a list: its closing button, its title and the one thing that matters about it.
-import { type CSSProperties, type MouseEvent, useLayoutEffect, useRef } from 'react'
+import { type CSSProperties, type MouseEvent, useRef } from 'react'
 import type { WorkItem } from '../../../shared/records/workItem.ts'
 import { resolveDueInfo } from '../../../shared/workItems/due.ts'
 import { closeActionFor, INTENT_COLORS, type IntentClass, intentClassOf } from '../../../shared/workItems/intents.ts'
@@ -8,6 +8,7 @@ import { isTerminalWorkItemState } from '../../../shared/workItems/states.ts'
 import { SymbolIcon } from '../lib/icons/SymbolIcon.tsx'
 import { Button } from '../lib/kit/Button.tsx'
 import { join } from '../lib/kit/join.ts'
+import { useKeysForNext } from '../lib/kit/keysForNext.ts'
 import { openFocusItem } from '../lib/services/focusItem.ts'
 import { openAddress } from '../lib/services/openAddress.ts'
 import { useNodeStore } from '../lib/stores/nodes.ts'
@@ -24,23 +25,7 @@ export interface FocusItemRowProps {
   onDesk?: boolean
 }
 
-/** Done, snoozed or archived, the row has left the list: the keyboard goes on with the same button of the next one. */
-function useKeysForNext() {
-  const row = useRef<HTMLDivElement>(null)
-  useLayoutEffect(() => {
-    const own = row.current
-    return () => {
-      const at = document.activeElement
-      if (!own?.contains(at)) return
-      const kind = at?.matches('[data-closes-item]') ? '[data-closes-item]' : '[data-opens-item]'
-      const all = [...document.querySelectorAll<HTMLElement>(kind)]
-      const place = all.findIndex((button) => own.contains(button))
-      const next = all[place + 1] ?? all[place - 1]
-      setTimeout(() => document.activeElement === document.body && next?.focus())
-    }
-  }, [])
-  return row
-}
+const kindOf = (at: Element) => (at.matches('[data-closes-item]') ? '[data-closes-item]' : '[data-opens-item]')
 
 export function FocusItemRow({ item, now, dense, onDesk }: FocusItemRowProps) {
   const desk = useNodeStore(({ nodes }) =>
@@ -55,7 +40,8 @@ export function FocusItemRow({ item, now, dense, onDesk }: FocusItemRowProps) {
   const joinUrl = meeting?.place.url
   const isLate = line !== null && begins === null && resolveDueInfo(item.dueAt, now)?.overdue
   const verb = isClosed ? 'Reopen' : closeActionFor(item.intentClass).label
-  const row = useKeysForNext()
+  const row = useRef<HTMLDivElement>(null)
+  useKeysForNext(row, kindOf)
   const press = (event: MouseEvent<HTMLElement>) => {
     event.stopPropagation()
     void (isClosed ? reopenItem(item) : closeItem(item))

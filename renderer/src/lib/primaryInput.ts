@@ -23,9 +23,22 @@ export function findPrimaryInput(widgetId: string, root: ParentNode = document):
   return null
 }
 
+/** The desk stays where it is, but nobody writes below the edge of a widget. */
+function showInWidget(element: HTMLElement) {
+  const body = element.closest('[data-widget-body]')
+  for (let outer = element.parentElement; outer && body?.contains(outer); outer = outer.parentElement) {
+    if (outer.scrollHeight <= outer.clientHeight) continue
+    const [own, box] = [element.getBoundingClientRect(), outer.getBoundingClientRect()]
+    const isHidden = own.top >= box.bottom || own.bottom <= box.top
+    // A desk that is zoomed out draws both smaller.
+    if (isHidden) outer.scrollTop += ((own.bottom - box.bottom) * outer.offsetHeight) / box.height
+  }
+}
+
 export function focusWithoutScroll(element: HTMLElement) {
   watch()
   element.focus({ preventScroll: true })
+  showInWidget(element)
   if (document.activeElement === element) placed = element
 }
 

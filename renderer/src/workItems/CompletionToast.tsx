@@ -1,5 +1,6 @@
 // The offer to close an item that seems to be finished. Enter takes it, Escape refuses it for good; left alone it goes by itself.
 import { useEffect } from 'react'
+import { cutText } from '../../../shared/cutText.ts'
 import { SymbolIcon } from '../lib/icons/SymbolIcon.tsx'
 import { Button } from '../lib/kit/Button.tsx'
 import { IconButton } from '../lib/kit/IconButton.tsx'
@@ -9,6 +10,8 @@ import styles from './CompletionToast.module.css'
 import { closeTask } from './closeTask.ts'
 import { useCompletionOfferStore } from './completionOffers.ts'
 
+/** The mark behind it must be seen: without it the card would say that the item is closed. */
+const LONGEST_TITLE = 60
 const TYPED_INTO = 'input, textarea, select, iframe, controlledframe, [contenteditable]:not([contenteditable=false])'
 const PRESSED = `${TYPED_INTO}, button, a, summary, [tabindex="0"]`
 
@@ -40,7 +43,7 @@ export default function CompletionToast() {
       <SymbolIcon name="check_circle" size={20} className={styles.icon} />
       <p>
         <b>
-          {verbLabel}: “{title}”?
+          {verbLabel}: “{title.length > LONGEST_TITLE ? `${cutText(title, LONGEST_TITLE)}…` : title}”?
         </b>
         <span>{reason}</span>
       </p>

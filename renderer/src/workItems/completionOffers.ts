@@ -43,6 +43,17 @@ export function completionOfferForSignal({ id, kind, targetRef }: Signal, items:
   return offer(newest, 'You replied in the chat this came from', 0.75)
 }
 
+/** Each message of a chat is a signal of its own; whoever has answered for one of them is not asked after the next. */
+async function wasAsked({ id, kind, targetRef }: Signal, itemId: string): Promise<boolean> {
+  if (await api.signals.matchState(id, itemId)) return true
+  if (kind !== 'chat_message_sent') return false
+  const since = useWorkItemStore.getState().items.find((item) => item.id === itemId)?.createdAt ?? 0
+  const recent = await api.signals.list(since).catch(() => [])
+  const earlier = recent.filter((signal) => signal.kind === kind && signal.targetRef === targetRef)
+  const states = await Promise.all(earlier.map((signal) => api.signals.matchState(signal.id, itemId)))
+  return states.some((state) => state !== null)
+}
+
 export const COMPLETION_OFFER_WINDOW_MS = 12_000
 
 interface CompletionOfferState {
@@ -60,7 +71,7 @@ export const useCompletionOfferStore = createWindowStore<CompletionOfferState>((
       try {
         const signal = await api.signals.record(input)
         const offer = completionOfferForSignal(signal, useWorkItemStore.getState().items)
-        if (!offer || (await api.signals.matchState(offer.signalId, offer.itemId))) return
+        if (!offer || (await wasAsked(signal, offer.itemId))) return
         await api.signals.markPrompted(offer.signalId, offer.itemId, offer.confidence)
         clearTimeout(timer)
         set({ offer })

@@ -247,6 +247,13 @@ test('an offer left alone goes by itself', async () => {
   expect(useCompletionOfferStore.getState().offer?.itemId).toBe('new')
   vi.advanceTimersByTime(COMPLETION_OFFER_WINDOW_MS)
   expect(core.argsOf('signals:outcome')).toEqual([['signal', 'new', 'ignored']])
+  // Whoever writes on in that chat is not asked again after each message.
+  const first = { id: 'first', kind: 'chat_message_sent', targetRef: 'talk' }
+  core.answer({
+    signals: { list: () => [first] as never, matchState: (id) => (id === 'first' ? { promptedAt: 1, outcome: 'ignored' } : null) },
+  })
+  await useCompletionOfferStore.getState().observe({ kind: 'chat_message_sent', targetRef: 'talk' })
+  expect(useCompletionOfferStore.getState().offer).toBeNull()
   const signals = ['desk_closed', 'focus_finished', 'block_completed'].map((kind) => ({ kind, occurredAt: 5 }))
   expect(buildWeeklyCompletionLines(signals, 6)).toEqual([
     '1 desk closed this week — counted from the work, not the checkboxes.',

@@ -256,8 +256,8 @@ export function DocEditor(props: DocEditorProps) {
     return offerOpenText({
       documentId,
       ...(!readOnly && { insert }),
-      reveal(passage) {
-        const place = editor.isDestroyed ? null : findPassage(editor.state.doc, passage)
+      reveal(passage, claim) {
+        const place = editor.isDestroyed ? null : findPassage(editor.state.doc, passage, claim)
         if (place) showPassage(editor, place)
         return place !== null
       },

@@ -37,6 +37,8 @@ test('a paragraph is rewritten only when the user applies it, and one Undo bring
   expect(textsOf(editor)).toEqual(['Tea: noon.', 'Bring cake.'])
   editor.commands.undo()
   expect(textsOf(editor)).toEqual(['Tea is at noon.', 'Bring cake.'])
+  expect(await asked[0]?.apply?.('Tea is at **noon**.')).toBeNull()
+  expect(editor.getHTML()).toContain('Tea is at <strong>noon</strong>.')
 })
 
 test('footnotes, pictures and tables stay among rewritten words, also those that the answer has left out', async () => {

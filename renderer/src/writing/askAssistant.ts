@@ -88,6 +88,12 @@ export function draftText(editor: Editor) {
   services.transform({ ...formatted(editor), label: 'Draft with AI', instruction: '', awaitsInput: true })
 }
 
+/** With what the answer makes bold. Asterisks that stood there before mean something else. */
+function wordsOfLine(answer: string, before: string): JSONContent[] {
+  const parts = before.includes('**') ? [answer] : answer.split(/\*\*(?=\S)(.+?)(?<=\S)\*\*/)
+  return parts.flatMap((text, at) => (text ? { type: 'text', text, ...(at % 2 && { marks: [{ type: 'bold' }] }) } : []))
+}
+
 const REWRITE = {
   label: 'Rewrite with AI',
   instruction: 'Rewrite this text to read more clearly and naturally, preserving the meaning.',
@@ -124,7 +130,7 @@ export function rewriteText(editor: Editor, action?: { label: string; instructio
       if (answers) {
         chain.command(({ tr }) => {
           for (const [index, line] of [...(passage.lines ?? []).entries()].reverse()) {
-            const words = withLooks(putBack([{ type: 'text', text: answers[index] ?? '' }], kept), looksBetween(doc, line.from, line.to))
+            const words = withLooks(putBack(wordsOfLine(answers[index] ?? '', line.text), kept), looksBetween(doc, line.from, line.to))
             const nodes = words.map((one) => schema.nodeFromJSON(one))
             tr.replaceWith(line.from, line.to, nodes)
           }

@@ -1,6 +1,7 @@
 // Where a passage stands in a document, when it is known only as plain words that a search has cut out of it.
 import type { Editor } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
+import { sentencesOf } from '../lib/sentences.ts'
 
 const WINDOWS = [10, 6, 4, 2]
 
@@ -20,14 +21,40 @@ interface Place {
   from: number
   to: number
 }
-export function findPassage(doc: Node, passage: string): Place | null {
+interface Block {
+  at: number
+  text: string
+}
+
+const FIGURE = 3
+const wordsOf = (text: string) => new Set(text.toLowerCase().match(/[\p{L}\p{N}]+(?:[.,'’-][\p{L}\p{N}]+)*/gu))
+const weightOf = (word: string) => (/\d/.test(word) ? FIGURE : word.length > 3 ? 1 : 0)
+
+/** The sentence that has most in common with what is said of the text; a figure counts as much as three words. */
+function findClaim(blocks: readonly Block[], claim: string): Place | null {
+  const wanted = wordsOf(claim)
+  let best: Place | null = null
+  let most = FIGURE - 1
+  for (const { at, text } of blocks)
+    for (const { index, segment } of sentencesOf(text)) {
+      const common = [...wordsOf(segment)].filter((word) => wanted.has(word)).reduce((sum, word) => sum + weightOf(word), 0)
+      if (common <= most) continue
+      most = common
+      best = { from: at + index, to: at + index + segment.trimEnd().length }
+    }
+  return best
+}
+
+export function findPassage(doc: Node, passage: string, claim = ''): Place | null {
   const words = passage.replaceAll('…', ' ').split(/\s+/).filter(Boolean)
-  const blocks: { at: number; text: string }[] = []
+  const blocks: Block[] = []
   doc.descendants((node, at) => {
     // One character for each place, so that the two count alike.
     if (node.isTextblock) blocks.push({ at: at + 1, text: node.textBetween(0, node.content.size, undefined, '\ufffc') })
     return !node.isTextblock
   })
+  const claimed = claim && findClaim(blocks, claim)
+  if (claimed) return claimed
   let first: Place | null = null
   for (const size of WINDOWS.map((wanted) => Math.min(wanted, words.length))) {
     if (!size) return null

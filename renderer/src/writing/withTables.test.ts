@@ -23,6 +23,12 @@ test('a table in a text goes to paper with the rows that it shows, and a note wi
     all: { kind: 'table', title: 'Payments', content: 't', layout: null },
     high: { kind: 'table', title: '', content: 't', layout: JSON.stringify({ filter }) },
     note: { kind: 'note', title: 'Keys', content: 'At **Ann’s**\nor @[Bo](ombrix://person/b)' },
+    tasks: {
+      kind: 'task-list',
+      title: 'To do',
+      content: JSON.stringify({ scope: 'own', filter: 'open', items: [{ title: 'Book *it*' }, { title: 'Paid', done: true }] }),
+    },
+    desk: { id: 'desk', kind: 'task-list', title: 'Tasks', content: '{}' },
     page: { kind: 'page', title: 'Hall', content: JSON.stringify({ type: 'doc', content: [{ type: 'paragraph', content: pageWords }] }) },
   }
   answerCalls({
@@ -30,6 +36,7 @@ test('a table in a text goes to paper with the rows that it shows, and a note wi
     widgetFiles: { get: () => null },
     nodes: { get: () => null },
     tables: { get: () => ({ id: 't', schema: { columns } }) as unknown as Table, listNamedRows: () => rows },
+    wires: { readSource: () => 'Task list of this desk:\n1 open, 1 done\n- [ ] Sweep\n- [x] Paint' },
   })
   const embed = (id: string) => `<div data-widget-embed="${id}"></div>`
   const words = (await withTables(`<p>January</p>${['all', 'high', 'note', 'gone'].map(embed).join('')}`)).replace(/<\/?(?:p|tbody)>/g, '')
@@ -38,6 +45,12 @@ test('a table in a text goes to paper with the rows that it shows, and a note wi
     `January<strong>Payments</strong>${head}<tr><td>Carla</td><td>€ 90</td></tr></table>${head}</table>At <strong>Ann’s</strong><br>or Bo${embed('gone')}`,
   )
   expect(await withTables(embed('page'))).toContain('Book it')
+  const { body } = new DOMParser().parseFromString(await withTables(`${embed('tasks')}${embed('desk')}`), 'text/html')
+  expect([...body.querySelectorAll('li')].map((item) => [item.textContent, item.dataset.checked])).toEqual([
+    ['Book *it*', 'false'],
+    ['Sweep', 'false'],
+    ['Paint', 'true'],
+  ])
 })
 
 test('a chart or sketch in a text goes to paper as a picture, and figures in words', async () => {

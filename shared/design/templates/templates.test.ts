@@ -92,11 +92,31 @@ test('a smaller page takes everything along, with type that can still be read', 
 test('the words of a page can be laid out anew', () => {
   const template = DESIGN_TEMPLATES.find(({ id }) => id === 'marketing-flyer')
   const { w, h } = sizeOf('flyer-letter')
-  const { blocks } = contentOfDesign(normalizeDesignBody({ width: w, height: h, ...template?.build(w, h, DEFAULT_BRAND_KIT) }))
-  expect(blocks).toEqual([
+  const made = normalizeDesignBody({ width: w, height: h, ...template?.build(w, h, DEFAULT_BRAND_KIT) })
+  const table = {
+    id: 't',
+    type: 'table',
+    x: 0,
+    y: h,
+    w,
+    h: 9,
+    z: 1,
+    cells: [
+      ['Fee', '£ 3.50'],
+      ['', ''],
+      ['Tea', 'free'],
+    ],
+  } as const
+  const [page] = made.pages
+  const design = normalizeDesignBody({ ...made, pages: [{ ...page, elements: [...(page?.elements ?? []), table] }] })
+  const rows = ['Fee · £ 3.50', 'Tea · free'].map((text) => ({ kind: 'paragraph', text }))
+  const laidOut = contentOfDesign({ ...design, layoutStyleId: 'report', sourceContent: { blocks: [{ kind: 'paragraph', text: 'Old' }] } })
+  expect(laidOut.blocks.slice(-2)).toEqual(rows)
+  expect(contentOfDesign(design).blocks).toEqual([
     { kind: 'title', text: 'Event Title' },
     { kind: 'subtitle', text: 'A short, punchy subtitle' },
     { kind: 'list', ordered: false, items: ['Date and time', 'Venue and address', 'What to expect'] },
     { kind: 'paragraph', text: 'Register at yourbrand.example' },
+    ...rows,
   ])
 })

@@ -2,6 +2,7 @@
 import type { ConditionalFormattingRule, DataValidation } from 'exceljs'
 import { columnLetters, sheetPrefix } from '../../../shared/sheets/address.ts'
 import type { ConditionalRule, ValidationRule } from '../../../shared/sheets/body.ts'
+import { readWrittenAmount } from '../../../shared/sheets/numbers.ts'
 import { xmlText } from '../ooxml.ts'
 import { contentOf, hexToArgb, serialOf } from './values.ts'
 
@@ -37,14 +38,15 @@ export class Choices {
 }
 
 export function validationModel({ rule, strict }: ValidationRule, choices: Choices): DataValidation | null {
-  const allowBlank = !strict
-  if (rule.kind === 'list') return rule.values.length ? { type: 'list', formulae: [choices.formulaFor(rule.values)], allowBlank } : null
+  // Without the message other programs take any entry.
+  const answer = { allowBlank: !strict, ...(strict && { showErrorMessage: true }) }
+  if (rule.kind === 'list') return rule.values.length ? { type: 'list', formulae: [choices.formulaFor(rule.values)], ...answer } : null
   if (rule.kind === 'number') {
     const { op, value, value2 } = rule
     const formulae = op === 'between' && value2 !== undefined ? [value, value2] : [value]
-    return { type: 'decimal', operator: NUMBER_OPS[op] ?? 'greaterThan', formulae, allowBlank }
+    return { type: 'decimal', operator: NUMBER_OPS[op] ?? 'greaterThan', formulae, ...answer }
   }
-  return rule.kind === 'textNotEmpty' ? { type: 'textLength', operator: 'greaterThan', formulae: [0], allowBlank: false } : null
+  return rule.kind === 'textNotEmpty' ? { type: 'textLength', operator: 'greaterThan', formulae: [0], ...answer, allowBlank: false } : null
 }
 
 const valueFormula = (value: string | undefined): string => {
@@ -52,6 +54,8 @@ const valueFormula = (value: string | undefined): string => {
   const content = contentOf(value)
   if (content && 'date' in content) return String(serialOf(content.date))
   if (content && 'number' in content) return String(content.number)
+  const amount = readWrittenAmount(value)
+  if (amount !== undefined) return String(amount)
   return `"${xmlText(value).replaceAll('"', '""')}"`
 }
 

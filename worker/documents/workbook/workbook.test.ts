@@ -132,6 +132,15 @@ test('a rule holds in all its ranges, and one that has to be worked out is told'
   expect(notKept).toBe('1 conditional format')
 })
 
+test('rules keep their meaning in other programs: an amount with a comma is one, and what is refused here is refused there', async () => {
+  const condRules = [{ id: 'a', range: 'A1:A9', kind: 'compare' as const, op: 'gt' as const, value: '100,5', bold: true }]
+  const validations = [{ id: 'b', range: 'B1:B9', rule: { kind: 'list' as const, values: ['Clay'] }, strict: true as const }]
+  const parts = unzipSync(await writeWorkbook(body({ name: 'List', rows: [['101,5']], condRules, validations })))
+  const tab = strFromU8(parts['xl/worksheets/sheet1.xml'] ?? new Uint8Array())
+  expect(tab).toContain('<formula>100.5</formula>')
+  expect(tab).toMatch(/<dataValidation [^>]*showErrorMessage="1"/)
+})
+
 test('a workbook whose parts have longer names is read with its looks', async () => {
   const given = body({ name: 'List', rows: [['x', '2']], formats: { '0,0': { bold: true, bg: '#ffff00' } }, freeze: { rows: 1, cols: 0 } })
   const parts = Object.entries(unzipSync(await writeWorkbook(given))).map(([name, part]) => {

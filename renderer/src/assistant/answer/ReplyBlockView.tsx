@@ -6,11 +6,15 @@ import { openMenu } from '../../lib/menu/openMenu.ts'
 import { ProposalCardList } from '../cards/ProposalCardList.tsx'
 import { pinItemsOf } from '../overlay/pinSource.ts'
 import styles from './answer.module.css'
+import { claimBefore } from './citations.ts'
 import { groundingNote } from './grounding.ts'
 import { Prose, type ProseStyle } from './markdown/Prose.tsx'
 import type { ReplyBlock } from './replyBlocks.ts'
 import { sourceTarget } from './sources.ts'
 import { UiBlockView } from './UiBlockView.tsx'
+
+/** `claim`: what the answer says there. */
+export type OpenSource = (source: CitedSource, claim?: string) => void
 
 export interface ReplyBlockViewProps {
   block: ReplyBlock
@@ -20,7 +24,7 @@ export interface ReplyBlockViewProps {
   onApplied?: (id: string, applied: AppliedProposal) => void
   onUnapplied?: (id: string) => void
   onConsumeProposal: (id: string) => void
-  onOpenSource?: (source: CitedSource) => void
+  onOpenSource?: OpenSource
   citedSources?: readonly CitedSource[]
   uiEnabled: boolean
   onUiSubmit?: (text: string) => void
@@ -30,15 +34,18 @@ export interface ReplyBlockViewProps {
 const canOpen = (source: CitedSource, open: unknown) => !!open && sourceTarget(source) !== null
 
 /** How the numbers of an answer's sources are drawn. */
-export function useCitations(
-  sources: readonly CitedSource[] | undefined,
-  onOpen?: (source: CitedSource) => void,
-): (n: string) => ReactNode {
+export function useCitations(sources: readonly CitedSource[] | undefined, onOpen?: OpenSource): (n: string) => ReactNode {
   return useMemo(
     () => (n) => {
       const source = sources?.find((one) => String(one.n) === n)
       return source && onOpen && canOpen(source, onOpen) ? (
-        <button type="button" className={styles.cite} data-citation={n} data-tip={`Open ${source.title}`} onClick={() => onOpen(source)}>
+        <button
+          type="button"
+          className={styles.cite}
+          data-citation={n}
+          data-tip={`Open ${source.title}`}
+          onClick={({ currentTarget }) => onOpen(source, claimBefore(currentTarget))}
+        >
           {n}
         </button>
       ) : (
@@ -68,7 +75,7 @@ interface GroundedAnswerTextProps {
   grounding?: ChatGrounding | null
   /** Without them its numbers are plain text. */
   sources?: readonly CitedSource[]
-  onOpenSource?: (source: CitedSource) => void
+  onOpenSource?: OpenSource
 }
 
 /** Plain text in which what needs a check is marked. */
@@ -95,7 +102,7 @@ function TextBlock({
   )
 }
 
-function Sources({ sources, onOpen }: { sources: readonly CitedSource[]; onOpen?: (source: CitedSource) => void }) {
+function Sources({ sources, onOpen }: { sources: readonly CitedSource[]; onOpen?: OpenSource }) {
   return (
     <ul className={styles.sources} aria-label="Sources">
       {sources.map((source) => {

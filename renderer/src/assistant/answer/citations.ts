@@ -1,5 +1,7 @@
 // Source numbers in an answer: "[2]" or "[1, 3]".
 
+import { sentencesOf } from '../../lib/sentences.ts'
+
 export type CitationPiece = { type: 'text'; text: string } | { type: 'citation'; n: string }
 const MARKER = /\[(\d{1,3}(?:\s*,\s*\d{1,3})*)\](?!\()/g
 
@@ -15,6 +17,21 @@ export function splitCitationMarkers(text: string): CitationPiece[] | null {
   if (!pieces.length) return null
   if (from < text.length) pieces.push({ type: 'text', text: text.slice(from) })
   return pieces
+}
+
+/** What an answer says before one of its markers, back to the marker or the sentence before. */
+export function claimBefore(marker: Element): string {
+  const block = marker.closest('p, li, td, th') ?? marker
+  const earlier = [...block.querySelectorAll('[data-citation]')].filter((one) => one.compareDocumentPosition(marker) & 4).reverse()
+  const range = document.createRange()
+  for (const start of [...earlier, null]) {
+    if (start) range.setStartAfter(start)
+    else range.setStart(block, 0)
+    range.setEndBefore(marker)
+    const text = range.toString().trim()
+    if (/[\p{L}\p{N}]/u.test(text)) return sentencesOf(text).at(-1)?.segment ?? text
+  }
+  return ''
 }
 
 export const citedNumbers = (text: string): ReadonlySet<string> =>

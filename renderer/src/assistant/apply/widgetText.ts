@@ -9,11 +9,15 @@ import { bodyWithTree, emptyTree, treeOfBody } from '../../lib/richText/body.ts'
 
 export type TextOperation = 'replace' | 'append' | 'prepend'
 
-export const joinBlocks = <T>(old: readonly T[], added: readonly T[], operation: TextOperation): T[] =>
-  operation === 'replace' ? [...added] : operation === 'prepend' ? [...added, ...old] : [...old, ...added]
-
 const isEmptyParagraph = (node: unknown) =>
   isObject(node) && node.type === 'paragraph' && !(Array.isArray(node.content) && node.content.length)
+
+export function joinBlocks<T>(old: readonly T[], added: readonly T[], operation: TextOperation): T[] {
+  if (operation === 'replace') return [...added]
+  if (operation === 'prepend') return [...added, ...old]
+  // The empty line that editors keep at the end would stand as a gap between the two.
+  return [...old.slice(0, old.findLastIndex((node) => !isEmptyParagraph(node)) + 1), ...added]
+}
 
 function intoPage(content: string, text: string, operation: TextOperation): string | null {
   const tree = treeOfBody(content)

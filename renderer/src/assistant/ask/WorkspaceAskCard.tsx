@@ -246,9 +246,9 @@ function Entry({ entry, isAnswered, isCopied, onCopy, onInsert, applied, consume
     const source = sources.find(({ docId }) => docId === id)
     return source ? [{ ...source, n: at + 1, title: source.title || 'Untitled' }] : []
   })
-  const open = (source: { docId: string; docType: string; snippet: string }) => {
+  const open = (source: { docId: string; docType: string; snippet: string }, claim?: string) => {
     const target = sourceTarget(source)
-    if (target) void openCitedSource(target, source.snippet)
+    if (target) void openCitedSource(target, source.snippet, claim)
   }
   const offered = proposals.filter(({ id }) => !consumed.includes(id))
   return (

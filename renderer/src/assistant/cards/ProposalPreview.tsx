@@ -1,8 +1,10 @@
 // What a proposal would make, small: a table's head, the first entries of a list, the beginning of a text.
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import type { ChatProposal } from '../../../../shared/assistant/types.ts'
+import { readableCellValue } from '../../../../shared/cellValues.ts'
 import { contentToPlainText } from '../../../../shared/contentText/plainText.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
+import { useTableStore } from '../../lib/stores/tables.ts'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
 import { documentWord } from '../apply/documentWord.ts'
 import { documentIcon } from './describe.ts'
@@ -119,6 +121,18 @@ const Named = ({ icon, title, detail }: { icon: string; title: string; detail?: 
   </div>
 )
 
+/** The row that cells are written into, by what stands first in it. */
+function RowName({ tableId, rowId }: { tableId: string; rowId: string }) {
+  const table = useTableStore(({ tables }) => tables[tableId])
+  const row = useTableStore(({ rows }) => rows[tableId]?.find(({ id }) => id === rowId))
+  useEffect(() => {
+    const { ensureTableLoaded, ensureRowsLoaded } = useTableStore.getState()
+    Promise.all([ensureTableLoaded(tableId), ensureRowsLoaded(tableId)]).catch(() => {})
+  }, [tableId])
+  const name = table && row && table.schema.columns.map((column) => cellText(readableCellValue(column, row.cells[column.id]))).find(Boolean)
+  return name ? <Named icon="table_rows" title={name} /> : null
+}
+
 const MARKDOWN_KINDS: ReadonlySet<string> = new Set(['markdown', 'page'])
 function WidgetWrite({ widgetId, label, content, operation }: { widgetId: string; label: string; content: string; operation?: string }) {
   const kind = useWidgetStore((state) => state.widgets.find(({ id }) => id === widgetId)?.kind ?? '')
@@ -132,6 +146,8 @@ export function ProposalPreview({ proposal }: { proposal: ChatProposal }): React
       return <TableSketch columns={proposal.columns.map(({ label }) => label)} rows={proposal.rows} />
     case 'add-table-row':
       return <CellGrid cells={proposal.cells} />
+    case 'set-cell':
+      return <RowName {...proposal} />
     case 'create-todo-list':
       return <Checklist items={proposal.items} />
     case 'create-page':

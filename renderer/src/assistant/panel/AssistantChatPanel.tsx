@@ -58,8 +58,8 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
   const scroller = useRef<HTMLDivElement>(null)
   const inner = useRef<HTMLDivElement>(null)
   const follows = useRef(true)
-  /** The height that was last followed: what has grown since is not the user going up. */
-  const seenHeight = useRef(0)
+  /** What was last followed: text that has come since, or room that has gone, is not the user going up. */
+  const seen = useRef({ height: 0, room: 0 })
 
   const firstAt = messages.findIndex(({ ts }) => ts === firstTs)
   const start = firstAt < 0 ? Math.max(0, messages.length - FIRST) : firstAt
@@ -130,16 +130,19 @@ export function AssistantChatPanel({ isShown = true, rail = false }: AssistantCh
     const own = scroller.current
     if (!own || !inner.current) return
     const observer = new ResizeObserver(() => {
-      seenHeight.current = own.scrollHeight
+      seen.current = { height: own.scrollHeight, room: own.clientHeight }
       if (follows.current) own.scrollTop = endOf(own)
     })
     observer.observe(inner.current)
+    // A question with choices, or a long draft, takes room from it.
+    observer.observe(own)
     return () => observer.disconnect()
   }, [])
   const onScroll = () => {
     const own = scroller.current
     if (!own) return
-    follows.current = Math.min(seenHeight.current, own.scrollHeight) - own.scrollTop - own.clientHeight < NEAR_END
+    const { height, room } = seen.current
+    follows.current = Math.min(height, own.scrollHeight) - own.scrollTop - Math.max(room, own.clientHeight) < NEAR_END
     if (own.scrollTop < 400 && start > 0) showFrom(Math.max(0, start - FIRST))
   }
 

@@ -15,9 +15,9 @@ import { showCitedSource } from './openCitedSource.ts'
 import styles from './panel.module.css'
 import { openTurnMenu } from './turnMenu.ts'
 
-const openSource = (source: CitedSource) => {
+const openSource = (source: CitedSource, claim?: string) => {
   const target = sourceTarget(source)
-  if (target) showCitedSource(target, source.title, source.snippet)
+  if (target) showCitedSource(target, source.title, source.snippet, claim)
 }
 
 const LONG_MESSAGE = 700

@@ -16,10 +16,10 @@ import { useChatStore } from '../store/chatStore.ts'
 /** Only appointments of these weeks are cited, but an answer may be read much later. */
 const YEAR_MS = 366 * 24 * 60 * 60 * 1000
 
-/** `passage`: what the answer rests on, to be shown where it stands. */
-export async function openCitedSource(target: SourceTarget, passage = ''): Promise<void> {
+/** `passage`: what the answer rests on, to be shown where it stands; `claim`: what it says of it. */
+export async function openCitedSource(target: SourceTarget, passage = '', claim = ''): Promise<void> {
   try {
-    await open(target, passage)
+    await open(target, passage, claim)
   } catch (error) {
     console.error('[assistant] a source could not be opened', error)
     showNotice({ text: 'This could not be opened. Please try again.', icon: 'error' }, 8000)
@@ -28,12 +28,12 @@ export async function openCitedSource(target: SourceTarget, passage = ''): Promi
 
 const tellGone = () => showNotice({ text: 'This is no longer there.', icon: 'info' }, 6000)
 
-async function open(target: SourceTarget, passage: string): Promise<void> {
+async function open(target: SourceTarget, passage: string, claim: string): Promise<void> {
   const view = useViewStore.getState()
   switch (target.kind) {
     case 'document':
       view.goDocument(target.id)
-      return revealInDocument(target.id, passage)
+      return revealInDocument(target.id, passage, claim)
     case 'knowledge':
       return (await api.knowledge.get(target.id)) ? view.goKnowledge(target.id) : tellGone()
     case 'email':
@@ -69,9 +69,9 @@ async function open(target: SourceTarget, passage: string): Promise<void> {
 }
 
 /** Looks at it in place where that is possible; from there a button leads to where it lives. */
-export function showCitedSource(target: SourceTarget, label: string, passage = ''): void {
+export function showCitedSource(target: SourceTarget, label: string, passage = '', claim = ''): void {
   if (target.kind === 'widget') peekAt({ kind: 'widget', widgetId: target.id }, label || null)
   else if (target.kind === 'table') peekAt({ kind: 'table', tableId: target.id }, label || null)
   else if (target.kind === 'email') peekAt(target, label || null)
-  else void openCitedSource(target, passage)
+  else void openCitedSource(target, passage, claim)
 }

@@ -24,6 +24,8 @@ export function missingWords(design: DesignBody, file: DesignFile): string {
   if (isCut) return '. The end of a story is missing in it: its last frame is full.'
   if (shown.some(({ elements }) => elements.some((element) => isTableCut(design, element))))
     return '. A part of a table is missing in it: the table runs past its page.'
+  if (shown.some(({ elements }) => elements.some(({ type }) => type === 'widget')))
+    return '. A work widget that paper cannot show is a grey box in it.'
   return file === 'print' && !design.bleed ? `. ${NO_BLEED}` : ''
 }
 
@@ -38,13 +40,14 @@ export async function exportDesignFile(session: DesignSession, title: string, fi
   session.store.setState({ busy: 'Exporting…' })
   try {
     const printMarks = file === 'print'
+    const design = await shownDesign(session.design)
     const answer = await api.design.export({
-      design: await shownDesign(session.design),
+      design,
       title,
       format: file === 'png' ? 'png' : 'pdf',
       printMarks,
     })
-    const missing = missingWords(session.design, file)
+    const missing = missingWords(design, file)
     if (answer.ok) session.tell(`Saved ${answer.path}${missing}`, missing ? 12_000 : undefined)
     else if (answer.error) session.tell(answer.error)
   } catch (fault) {

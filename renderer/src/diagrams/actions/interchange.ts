@@ -23,6 +23,7 @@ import {
 } from '../../../../shared/diagrams/types.ts'
 import { parseJson } from '../../../../shared/records/common.ts'
 import { api } from '../../lib/api/index.ts'
+import { BROUGHT_BACK } from '../../lib/documents/imported.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
 import { type ClipboardInput, offerOf } from '../../lib/pastePayload/clipboardForms.ts'
 import { pictureInFile } from '../../lib/pastePayload/drawMarkup.ts'
@@ -270,6 +271,7 @@ const ACCEPTED = { json: '.json,application/json', drawio: '.drawio,.xml,.dio' }
 export async function importFile(session: DiagramSession, kind: 'json' | 'drawio'): Promise<void> {
   const files = await chooseFiles(ACCEPTED[kind])
   const notes: string[] = []
+  const before = session.state.body
   for (const file of files) {
     if (file.size > MOST_DRAWIO_BYTES) {
       notes.push(`${file.name} is larger than ${Math.round(MOST_DRAWIO_BYTES / 1024 / 1024)} MB.`)
@@ -284,6 +286,8 @@ export async function importFile(session: DiagramSession, kind: 'json' | 'drawio
       notes.push(warnings.length ? `${file.name}: ${warnings.slice(0, 2).join(' · ')}` : `Imported ${file.name}`)
     }
   }
+  const isReplaced = kind === 'json' && session.state.body !== before
+  if (isReplaced && !diagramPageList(before).every(isUntouched)) notes.push(BROUGHT_BACK)
   if (notes.length) session.tell([...new Set(notes)].join(' · '))
 }
 

@@ -80,7 +80,10 @@ export function EntryArea(props: EntryAreaProps) {
   const entryOf = (event: { target: EventTarget }) =>
     byId.get((event.target as Element).closest?.<HTMLElement>('[data-entry]')?.dataset.entry ?? '')
   const chosenEntries = () => entries.filter(({ id }) => chosen.has(id))
+  /** Thrown away by the keyboard, and where one is then. */
+  const thrown = useRef<{ ids: readonly string[]; next: string } | null>(null)
   const choose = ({ ids, focus, anchor: from }: Selection, show = false) => {
+    thrown.current = null
     anchor.current = from
     shownFocus.current = focus
     onSelect(ids, focus)
@@ -94,6 +97,18 @@ export function EntryArea(props: EntryAreaProps) {
     shownFocus.current = selectedId
     virtualizer.scrollToIndex(Math.floor(at / columns), { align: 'center' })
   }, [selectedId, visible, columns, virtualizer])
+  useEffect(() => {
+    const { ids, next } = thrown.current ?? {}
+    if (!next || !byId.has(next) || ids?.some((id) => byId.has(id)) || document.activeElement !== scroller.current) return
+    choose({ ids: [next], focus: next, anchor: next }, true)
+  })
+  const trashChosen = () => {
+    const kept = visible.filter((id) => !chosen.has(id))
+    const last = visible.findLastIndex((id) => chosen.has(id))
+    const next = visible[last + 1] ?? kept.at(-1)
+    thrown.current = next ? { ids: [...chosen], next } : null
+    props.onTrash(chosenEntries())
+  }
   const selection = (): Selection => ({ ids: [...selectedIds], focus: selectedId, anchor: anchor.current })
 
   const onClick = (event: MouseEvent) => {
@@ -127,7 +142,7 @@ export function EntryArea(props: EntryAreaProps) {
       if (key === 'ArrowLeft' || key === 'Backspace') return props.onUp?.()
       if (key === 'Enter') return focused && onOpen(focused)
       if (key === 'F2') return focused && props.onRename(focused)
-      if (key === 'Delete') return chosen.size > 0 && props.onTrash(chosenEntries())
+      if (key === 'Delete') return chosen.size > 0 && trashChosen()
       if (key === 'ContextMenu' || (key === 'F10' && shiftKey))
         return focused && onMenu(elementOf(focused.id) ?? event.currentTarget, focused)
       if (key === ' ') return focused && props.onPreview?.(focused)

@@ -26,7 +26,7 @@ import { FoundMore, NotFiled, useNotFiled } from '../NotFiled.tsx'
 import { useFilesPanelBrowserStore } from '../store/browser.ts'
 import { useFilesViewStore } from '../store/filesView.ts'
 import { sortFileEntries } from '../store/kinds.ts'
-import { useListFocus, useUndoKeys } from '../useListKeys.ts'
+import { useListFocus, useOpenedByKey, useUndoKeys } from '../useListKeys.ts'
 import { usePastedFiles } from '../usePastedFiles.ts'
 import { PanelRow, PanelTile, Preview } from './entries.tsx'
 import styles from './panel.module.css'
@@ -74,6 +74,7 @@ export function FilesPanel({ host, onClose, header }: FilesPanelProps) {
   }, [])
   usePastedFiles(root, currentFolder)
   useUndoKeys(root, false)
+  useOpenedByKey(root)
 
   const store = useFilesViewStore.getState()
   const newFolder = () =>

@@ -16,9 +16,9 @@ const citedOf = ({ citedDocIds, sources }: Answer): CitedSource[] =>
     const source = sources.find(({ docId }) => docId === id)
     return source ? [{ ...source, n: at + 1, title: source.title || 'Untitled' }] : []
   })
-function open(source: CitedSource) {
+function open(source: CitedSource, claim?: string) {
   const target = sourceTarget(source)
-  if (target) showCitedSource(target, source.title, source.snippet)
+  if (target) showCitedSource(target, source.title, source.snippet, claim)
 }
 
 function Answered({ answer }: { answer: Answer }) {

@@ -17,3 +17,6 @@ export async function nameAfterFile(document: { id: string; title: string }, fil
 
 /** `notKept`: by kind and count. */
 export const tellNotKept = (notKept: string | undefined): string => (notKept ? ` Not kept in full: ${notKept}.` : '')
+
+/** Where a file takes the place of all that was there. */
+export const BROUGHT_BACK = 'Undo brings back what was here before'

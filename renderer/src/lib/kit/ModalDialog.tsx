@@ -5,6 +5,7 @@ import { rememberFocus } from './focusBack.ts'
 import { join } from './join.ts'
 import { takeLostKeys } from './lostFocus.ts'
 import styles from './ModalDialog.module.css'
+import { markAllWithin } from './markAll.ts'
 import { tabStops } from './tabStops.ts'
 
 export interface ModalDialogProps {
@@ -67,13 +68,14 @@ export function ModalDialog({
     }
   }, [giveBack, onlyFields])
 
-  const onKeyDown = (event: KeyboardEvent) => {
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     // What an input method composes is called off by it, and nothing else.
     if (event.key === 'Escape' && !event.nativeEvent.isComposing) {
       event.stopPropagation()
       event.preventDefault()
       onClose()
     }
+    markAllWithin(event)
     if (event.key !== 'Tab' || !panel.current) return
     const stops = tabStops(panel.current)
     const [first, last] = [stops[0], stops.at(-1)]

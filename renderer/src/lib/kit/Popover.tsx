@@ -6,6 +6,7 @@ import { rememberFocus } from './focusBack.ts'
 import { join } from './join.ts'
 import { leaveField } from './leaveField.ts'
 import { takeLostKeys } from './lostFocus.ts'
+import { markAllWithin } from './markAll.ts'
 import { moveFocus } from './moveFocus.ts'
 import styles from './Popover.module.css'
 import { placeBeside, type Side, toStyleLength } from './place.ts'
@@ -28,6 +29,13 @@ export interface PopoverProps {
 const ROWS = '[role^="menuitem"], [role="option"]'
 /** Fields in which these keys have no use of their own. */
 const ONE_LINE = 'input:is(:not([type]), [type="text"], [type="search"])'
+
+function enterBy(event: KeyboardEvent<HTMLElement>) {
+  event.preventDefault()
+  tabStops(event.currentTarget)
+    .at(event.key === 'ArrowUp' ? -1 : 0)
+    ?.focus()
+}
 
 export function Popover({
   anchor,
@@ -99,8 +107,13 @@ export function Popover({
     // A further panel that was opened from here has keys of its own.
     if (event.defaultPrevented || !event.currentTarget.contains(event.target as Node)) return
     if (event.key === 'Tab') return leaveByTab(event)
+    markAllWithin(event)
     const isFree = (event.target as Element).matches(`button, [tabindex], ${ONE_LINE}`)
-    if (isFree && (event.key === 'ArrowDown' || event.key === 'ArrowUp')) return void moveFocus(event, ROWS)
+    if (isFree && (event.key === 'ArrowDown' || event.key === 'ArrowUp')) {
+      // Just opened, with rows that have keys of their own once one is among them.
+      if (!moveFocus(event, ROWS) && event.target === event.currentTarget) enterBy(event)
+      return
+    }
     if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
     event.stopPropagation()
     event.preventDefault()

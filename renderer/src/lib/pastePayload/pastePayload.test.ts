@@ -136,6 +136,21 @@ it('finds the columns of rows by name, guesses the others, and joins rows with t
   expect([updates, inserts]).toEqual([[{ id: 'row', cells: { n: 'clay', c1: 3, c2: '009' } }], [{ n: 'Tea', c1: 2.5, c2: '008' }]])
 })
 
+it('counts the filled cells that an update would leave blank', () => {
+  const columns = ['Name', 'Value', 'Note'].map((label) => ({ id: label, type: 'text-short' as const, label, config: {} }))
+  const grid = gridOfRows(
+    [
+      ['Name', 'Value', 'Note'],
+      ['Clay', '', ''],
+      ['Tea', '2', ''],
+    ],
+    true,
+  )
+  const existingRows = [{ id: 'row', cells: { Name: 'Clay', Value: '77.5', Note: '' } }]
+  const mappings = mapImportColumns({ columns }, grid)
+  expect(planTableImport({ schema: { columns }, existingRows, grid, mappings, primaryKeyColumnId: 'Name' }).emptied).toBe(1)
+})
+
 it('amounts of a file are read as it writes them, and what fits no column is named', () => {
   const columns = [{ id: 'n', type: 'number' as const, label: 'Sum', config: {} }]
   const read = (texts: string[], isWritten: boolean) => {

@@ -12,6 +12,16 @@ type Cells = NonNullable<Awaited<ReturnType<NonNullable<DocumentEditorEntry['cel
 /** More would make a file that no program opens. */
 export const MOST_ROWS = 2000
 
+export const restOf = (count: number) => (count > MOST_ROWS ? `<p>The first ${MOST_ROWS} of ${count} rows.</p>` : '')
+
+export function pictureMarkup({ src, title }: DocumentPicture, width: number): HTMLElement {
+  const picture = new Image()
+  picture.src = src
+  picture.alt = title
+  if (width) picture.setAttribute('width', String(width))
+  return picture
+}
+
 interface Place {
   w: number
   h: number
@@ -53,6 +63,20 @@ export async function pictureOfDocument(id: string, place: Place): Promise<Docum
   return drawn && pictureOf(drawn.value.svg, look.title)
 }
 
+/** Of markup for paper: as much as the place shows. What lies below is seen through it, unless it has a ground. */
+export async function pictureOfMarkup(
+  markup: string,
+  title: string,
+  place: Place,
+  ground = 'transparent',
+): Promise<DocumentPicture | null> {
+  const drawn = await drawnPaper(markup, place, `.paper { background: ${ground}; } ${ROWS_OF_DESK}`)
+  return pictureOf(drawn.svg, title)
+}
+
+/** No row that is seen in the place may be missing on paper. */
+const ROWS_OF_DESK = '.paper:has(> table:first-child) { padding: 0; } .paper > table:first-child :is(th, td) { padding: 2px 8px; }'
+
 type Draw = (document: Document, place?: Place) => Promise<{ svg: string } | undefined>
 
 /** As they are shown in other documents: the first slide, the open page, the open artboard. */
@@ -60,11 +84,9 @@ const DRAWN: Partial<Record<Document['docType'], Draw>> = {
   async doc({ body }, place) {
     if (!place) return undefined
     const { readOnlyText } = await import('../richText/readOnlyText.ts')
-    const { paperCss } = await import('../../../../shared/writing/paperLook.ts')
     const text = document.createElement('div')
     text.append(readOnlyText(body))
-    const page = `.paper { height: ${place.h}px; padding: 14px 18px; overflow: hidden; background: #fff; font-size: 14px; }`
-    return drawnPage(`<style>${paperCss()}${page}</style><div class="paper">${text.innerHTML}</div>`, place.w, place.h)
+    return drawnPaper(text.innerHTML, place)
   },
   async slides({ body }) {
     const { migrateSlidesBody } = await import('../../../../shared/slides/deck.ts')
@@ -96,6 +118,12 @@ async function drawnContent(document: Document) {
   const { body } = snippetBodyFromDocument(document)
   const { forms } = body ? await offerOfBody(body) : { forms: [] }
   return forms.find((form) => form.kind === 'svg')?.value
+}
+
+async function drawnPaper(markup: string, { w, h }: Place, look = '') {
+  const { paperCss } = await import('../../../../shared/writing/paperLook.ts')
+  const page = `.paper { height: ${h}px; padding: 14px 18px; overflow: hidden; background: #fff; font-size: 14px; }`
+  return drawnPage(`<style>${paperCss()}${page}${look}</style><div class="paper">${markup}</div>`, w, h)
 }
 
 /** The markup of a page as a picture, which can load nothing: its own pictures are put inside. */

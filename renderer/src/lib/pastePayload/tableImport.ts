@@ -1,4 +1,5 @@
 // Rows on their way into a table: which column each goes to, and which rows are new.
+import { isBlank } from '../../../../shared/cells/filledRows.ts'
 import { readCell } from '../../../../shared/cellValues.ts'
 import { cutText } from '../../../../shared/cutText.ts'
 import { defaultFieldConfig, takesText } from '../../../../shared/fieldTypes.ts'
@@ -22,6 +23,8 @@ export interface ImportPlan {
   newColumns: ({ id: string } & NewColumn)[]
   inserts: Cells[]
   updates: { id: string; cells: Cells }[]
+  /** How many filled cells the updates leave blank, as the file has them. */
+  emptied: number
   rowsSkipped: number
   /** Texts that their columns cannot take, wholly or in part. */
   unread: string[]
@@ -129,10 +132,14 @@ export function planTableImport(given: {
     if (id) updates.push({ id, cells })
     else inserts.push(cells)
   }
+  const held = new Map(existingRows.map(({ id, cells }) => [id, cells]))
+  const emptied = updates.flatMap(({ id, cells }) =>
+    Object.entries(cells).filter(([column, value]) => value !== false && isBlank(value) && !isBlank(held.get(id)?.[column])),
+  ).length
   const newColumns = mappings.flatMap(({ target }) =>
     target.kind === 'new' ? [{ id: target.columnId, label: target.label, type: target.type, config: target.config }] : [],
   )
-  return { newColumns, inserts: [...inserts, ...unkeyed], updates, rowsSkipped, unread }
+  return { newColumns, inserts: [...inserts, ...unkeyed], updates, emptied, rowsSkipped, unread }
 }
 
 const MOST_SHOWN = 40

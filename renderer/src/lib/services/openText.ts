@@ -5,8 +5,8 @@ export interface OpenText {
   documentId: string
   /** Puts Markdown where the caret is; absent where nothing may be changed. */
   insert?: (markdown: string) => void
-  /** Marks the passage and brings it into view; false when it is not there. */
-  reveal(passage: string): boolean
+  /** Marks what a claim rests on, or else the passage, and brings it into view; false when neither is there. */
+  reveal(passage: string, claim?: string): boolean
 }
 export const useOpenTextStore = createWindowStore<{ open: OpenText | null }>(() => ({ open: null }))
 
@@ -21,13 +21,13 @@ export function offerOpenText(open: OpenText): () => void {
 const PATIENCE_MS = 6000
 const SETTLE_MS = 250
 /** Waits for a document that was just asked for. */
-export function revealInDocument(documentId: string, passage: string): void {
-  if (!passage.trim()) return
+export function revealInDocument(documentId: string, passage: string, claim = ''): void {
+  if (!passage.trim() && !claim) return
   const show = () => {
     const { open } = useOpenTextStore.getState()
     if (open?.documentId !== documentId) return false
     // A document that opens first goes to where it was left.
-    setTimeout(() => open.reveal(passage), SETTLE_MS)
+    setTimeout(() => open.reveal(passage, claim), SETTLE_MS)
     return true
   }
   if (show()) return

@@ -11,7 +11,7 @@ import { inOneWay } from '../../../../shared/sheets/region.ts'
 import { growSheet } from '../../../../shared/sheets/structure.ts'
 import { regionOf, settleBlock } from '../../../../shared/sheets/typedText.ts'
 import { api } from '../../lib/api/index.ts'
-import { tellNotKept } from '../../lib/documents/imported.ts'
+import { BROUGHT_BACK, tellNotKept } from '../../lib/documents/imported.ts'
 import { longestRow } from '../tools/cells.ts'
 import { isFigure } from '../tools/headings.ts'
 import { commitEdit } from './editing.ts'
@@ -82,10 +82,12 @@ export async function importFile(session: SheetSession, onImported: (fileName: s
     }
     const corner = { r: 0, c: 0 }
     const name = textOf(answer.name)
+    const hadCells = session.state.body.sheets.some(({ rows }) => rows.some((row) => row.some(Boolean)))
     session.changeBody(bodyOfFile(answer.body, name, answer.isSettled === true), { anchor: corner, active: corner, reveal: corner })
     onImported(name)
+    const replaced = hadCells ? ` ${BROUGHT_BACK}.` : ''
     session.tell(
-      `Imported ${name || 'file'}. Values + formulas where available; styling is approximate.${tellNotKept(textOf(answer.notKept))}`,
+      `Imported ${name || 'file'}. Values + formulas where available; styling is approximate.${replaced}${tellNotKept(textOf(answer.notKept))}`,
     )
   } catch (error) {
     session.tell(wordsOf(error))

@@ -26,10 +26,9 @@ function NamedRangesDialog({ onClose, props }: { onClose: () => void; props: Rea
   const session = useSheetSession()
   const names = useSheet(({ body }) => body.names)
   const [name, setName] = useState('')
-  const [range, setRange] = useState(() => {
-    const chosen = String(props.range)
-    return parseRange(chosen) ? sheetPrefix(session.sheet.name) + chosen : chosen
-  })
+  /** Without its sheet a range would be other cells on every sheet that uses the name. */
+  const withSheet = (text: string) => (parseRange(text) ? sheetPrefix(session.sheet.name) + text : text)
+  const [range, setRange] = useState(() => withSheet(String(props.range)))
   const [asked, setAsked] = useState(false)
   const trimmed = name.trim()
   const nameError = asked ? nameFault(trimmed) : null
@@ -40,7 +39,7 @@ function NamedRangesDialog({ onClose, props }: { onClose: () => void; props: Rea
     if (nameFault(trimmed) || !parseNamedReference(range)) return
     // Names are the same whatever their case.
     const others = Object.entries(names ?? {}).filter(([known]) => known.toLowerCase() !== trimmed.toLowerCase())
-    put({ ...Object.fromEntries(others), [trimmed]: range.trim() })
+    put({ ...Object.fromEntries(others), [trimmed]: withSheet(range.trim()) })
     setName('')
     setAsked(false)
   }

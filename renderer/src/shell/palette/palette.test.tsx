@@ -14,7 +14,7 @@ import { useViewStore } from '../../lib/view/viewStore.ts'
 import { CommandPalette } from './CommandPalette.tsx'
 import { openPaletteByKey } from './openPalette.early.ts'
 
-for (const name of ['document', 'desks'] as const) defineScreen(name, async () => ({ default: () => null }))
+for (const name of ['document', 'desks', 'messages', 'meetings'] as const) defineScreen(name, async () => ({ default: () => null }))
 defineScreen('mail', async () => ({ default: () => null }))
 defineScreen('calendar', async () => ({ default: () => null }))
 defineScreen('vault', async () => ({ default: () => null }))
@@ -206,7 +206,10 @@ test.each(['calender', 'pasword', 'kebyoard', 'setings', 'new design', 'new draw
 test.each([
   ['import', 'Backup, export and import'],
   ['dark', 'Theme, text and colours'],
-])('“%s” leads to the settings that have it', (typed, name) => {
+  // As the sidebar names them.
+  ['chat', 'OmbrixChat'],
+  ['call', 'OmbrixCall'],
+])('“%s” leads first to “%s”', (typed, name) => {
   press({ key: 'k', ctrlKey: true })
   type(typed)
   expect(rows()[0]?.textContent).toContain(name)

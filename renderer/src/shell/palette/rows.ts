@@ -142,8 +142,10 @@ function bestCommands<T extends PaletteRow>(commands: readonly T[], query: Query
   return commands
     .map((row) => {
       const [label, all] = namesOf(row)
+      // The sidebar calls OmbrixChat "Chat".
+      const score = Math.max(scoreName(label, query), scoreName(label.replace(/^ombrix(?=\w)/, ''), query))
       // Nobody means a piece from the middle of a word that isn't even shown.
-      return { row, score: scoreName(label, query) || (scoreName(all, query) > 1 ? 0.5 : 0) }
+      return { row, score: score || (scoreName(all, query) > 1 ? 0.5 : 0) }
     })
     .filter(({ score }) => score > 0)
     .sort((a, b) => b.score - a.score)

@@ -5,6 +5,7 @@ import { keepFocus } from '../../lib/kit/keepFocus.ts'
 import type { SlotPlace } from '../../lib/view/slot.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './Frame.module.css'
+import { nextScreenShown } from './nextScreen.ts'
 import { slotsAt } from './registry.ts'
 import { isNarrow, liesOver, useMeasuredRoom, useShellRoom } from './shellRoom.ts'
 
@@ -28,17 +29,19 @@ function skipTo(work: HTMLElement | null) {
 /** Whoever comes to a place by the palette or by a key has the focus nowhere: their next Tab is meant for that place, not for the top bar. */
 function useWorkFirst(work: React.RefObject<HTMLElement | null>) {
   useEffect(() => {
-    const begin = (byPalette: boolean) => {
+    const begin = (byDialog: boolean) => {
       const at = document.activeElement
-      // The palette gives the focus back, perhaps to a tab or a row beside the new place.
-      const isElsewhere = at === document.body || (byPalette && !work.current?.contains(at))
+      // The palette, or the dialog of a new desk, gives the focus back, perhaps to a tab or a row beside the new place.
+      const isElsewhere = at === document.body || (byDialog && !work.current?.contains(at))
       if (isElsewhere && !document.querySelector('[aria-modal="true"]')) skipTo(work.current)
     }
     return useViewStore.subscribe(({ view }, before) => {
       if (view === before.view) return
-      const byPalette = document.querySelector('[data-testid="command-palette"]') !== null
+      const byDialog = document.querySelector('[aria-modal="true"]') !== null
       // The focus of what has just closed comes back within a frame.
-      requestAnimationFrame(() => requestAnimationFrame(() => begin(byPalette)))
+      requestAnimationFrame(() => requestAnimationFrame(() => begin(byDialog)))
+      // What had it on the old screen goes with that, once the next one has loaded.
+      void nextScreenShown().then(() => begin(false))
     })
   }, [work])
 }

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { type FunctionComponent, lazy } from 'react'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { answerCalls, type FakeCore } from '../../lib/api/fakeApi.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
@@ -52,6 +52,27 @@ test('a screen that fails leaves the frame alive, is reported, and can be tried 
   broken = false
   await act(async () => fireEvent.click(await screen.findByText('Reset UI')))
   await screen.findByText('June')
+})
+
+test('the next Tab is meant for the screen that one goes to, however long it takes to load', async () => {
+  show('rooms', () => <button type="button">First room</button>)
+  render(<WindowRoot />)
+  const { goRooms, goCalendar } = useViewStore.getState()
+  await go(goRooms)
+  const before = await screen.findByText('First room')
+  before.focus()
+  let loaded = () => {}
+  const June = lazy(() => new Promise<{ default: FunctionComponent }>((done) => (loaded = () => done({ default: () => <p>June</p> }))))
+  show('calendar', () => <June />)
+  await go(goCalendar)
+  await new Promise((done) => setTimeout(done, 60))
+  expect(document.activeElement).toBe(before)
+
+  const begins = vi.fn()
+  screen.getByRole('main').addEventListener('focus', begins)
+  await act(async () => loaded())
+  await screen.findByText('June')
+  await vi.waitFor(() => expect(begins).toHaveBeenCalledOnce())
 })
 
 test('a place that this version does not know leads home, a page of a segment to its screen, and a desk on view is the active desk, also after going back', async () => {

@@ -46,10 +46,13 @@ function Flow({ id, destination }: { id: string; destination: string | null }) {
     destination,
     ...links.flatMap((link) => (link.sourceWidgetId === id && link.enabled ? [link.targetWidgetId] : [])),
   ])
+  // Its wire may be out of sight.
+  const failed = links.find((link) => link.sourceWidgetId === id && link.enabled && link.lastError)?.lastError
   return (
     <p className={styles.flow} data-testid="agent-flow">
       {reads ? `Reads ${reads}` : 'Wire work widgets into this agent to give it something to read'}
       {writes && <span>Writes into {writes}</span>}
+      {failed && <span className={styles.wrong}>{failed}</span>}
     </p>
   )
 }

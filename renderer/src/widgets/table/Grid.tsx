@@ -104,7 +104,7 @@ export function Grid(props: GridProps) {
     const now = latest.current.selection
     // Whoever went on while the clipboard was read stays there.
     const isStill = !now.editing && JSON.stringify(now.range) === JSON.stringify(range)
-    if (isStill) selection.selectRange({ ...target, c1: Math.min(target.c1, columns.length - 1) })
+    if (isStill) selection.selectRange({ ...target, c1: Math.min(target.c1, columns.length + added.length - 1) })
     const schema = added.length ? { schema: { ...table.schema, columns: [...table.schema.columns, ...added] } } : {}
     if (cells.length || create.length) await write({ cells, create, ...schema }, `${label} ${count} ${count === 1 ? 'cell' : 'cells'}`)
   }

@@ -12,6 +12,8 @@ const NO_PICTURES = 'Tasks are words, and a picture or file was copied. Paste it
 
 export interface AddTaskProps {
   placeholder: string
+  /** What is typed into the widget goes here. The details of an open task, which stand above, have fields too. */
+  isMain?: boolean
   /** Of which list: a line that was begun is there again when one comes back. */
   listId: string
   /** False: it could not be added, and the words come back. */
@@ -19,7 +21,7 @@ export interface AddTaskProps {
   onAddLines?: (lines: TaskLine[]) => unknown
 }
 
-export function AddTask({ placeholder, listId, onAdd, onAddLines }: AddTaskProps) {
+export function AddTask({ placeholder, isMain = false, listId, onAdd, onAddLines }: AddTaskProps) {
   const [text, setText] = useKeptWords(`new task ${listId}`, '')
   const add = async () => {
     const title = text.trim()
@@ -34,6 +36,7 @@ export function AddTask({ placeholder, listId, onAdd, onAddLines }: AddTaskProps
         value={text}
         placeholder={placeholder}
         aria-label={placeholder}
+        data-primary-input={isMain || undefined}
         onChange={({ target }) => setText(target.value)}
         onKeyDown={(event) => {
           // An empty field has nothing of its own to take back: the key means the tasks just added.

@@ -209,6 +209,7 @@ export function DeskTaskList({ widget, inline }: WidgetBodyProps) {
       {editable && deskId && (
         <AddTask
           placeholder="Add a task to this desk"
+          isMain
           listId={deskId}
           onAdd={(title) => addTask(deskId, title)}
           onAddLines={(lines) => addTaskLines(deskId, lines)}

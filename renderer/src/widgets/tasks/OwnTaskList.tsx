@@ -4,6 +4,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { useKeysForNext } from '../../lib/kit/keysForNext.ts'
 import { Segmented } from '../../lib/kit/Tabs.tsx'
 import { NameField } from '../../lib/NameField.tsx'
 import { useWidgetStore } from '../../lib/stores/widgets.ts'
@@ -136,6 +137,7 @@ export function OwnTaskList({ widget, inline }: WidgetBodyProps) {
       {editable && (
         <AddTask
           placeholder="Add a task…"
+          isMain
           listId={widget.id}
           onAdd={(title) => apply(`Add “${title}”`, [...items, newOwnTask(title)])}
           onAddLines={(lines) => apply(`Add ${lines.length} tasks`, [...items, ...lines.map(({ title, done }) => newOwnTask(title, done))])}
@@ -154,6 +156,8 @@ interface OwnRowProps {
   onDelete: () => void
 }
 
+const kindOf = (at: Element) => (at.matches('[type="checkbox"]') ? 'li [type="checkbox"]' : 'li > button:last-child')
+
 function OwnRow({ task, now, onToggle, onRename, onDue, onDelete }: OwnRowProps) {
   const [isRenaming, setRenaming] = useState(false)
   const { title, done, dueAt } = task
@@ -167,8 +171,10 @@ function OwnRow({ task, now, onToggle, onRename, onDue, onDelete }: OwnRowProps)
     known.current = title
     setRenaming(true)
   }
+  const row = useRef<HTMLLIElement>(null)
+  useKeysForNext(row, kindOf)
   return (
-    <li className={join(styles.row, done && styles.done)}>
+    <li ref={row} className={join(styles.row, done && styles.done)}>
       <Check round checked={done} aria-label={`${done ? 'Reopen' : 'Complete'} “${title}”`} onChange={onToggle} />
       {isRenaming ? (
         <NameField start={title} className={styles.rename} aria-label="Title" onSave={rename} onDone={() => setRenaming(false)} />

@@ -1,5 +1,5 @@
 // One task of a desk: its closing button, its title, and the few things that matter about it.
-import { type CSSProperties, memo } from 'react'
+import { type CSSProperties, memo, useRef } from 'react'
 import type { Node } from '../../../../shared/records/node.ts'
 import { closeActionFor, INTENT_COLORS, INTENT_LABELS, type IntentClass, intentClassOf } from '../../../../shared/workItems/intents.ts'
 import { describeItemStatusLine } from '../../../../shared/workItems/items.ts'
@@ -9,6 +9,7 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
 import { Chip } from '../../lib/kit/Chip.tsx'
 import { join } from '../../lib/kit/join.ts'
+import { useKeysForNext } from '../../lib/kit/keysForNext.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { DueLabel } from './DueLabel.tsx'
 import type { TaskRowData } from './deskTasks.ts'
@@ -30,6 +31,8 @@ export interface TaskRowProps {
   onTick: (id: string, run: () => unknown) => void
 }
 
+const kindOf = (at: Element) => (at.matches('[data-task-id] input') ? '[data-task-id] input' : '[data-task-id] > button:last-child')
+
 export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
   const { row, now, subtasks, predecessor, isOpen, hidesQueue, onTitle, onToggle, onTick } = props
   const { task, item, isDone, isSnoozed } = row
@@ -48,8 +51,17 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
     await (isDone ? reopenItem(item) : closeItem(item))
     await refresh()
   }
+  const place = useRef<HTMLElement>(null)
+  useKeysForNext(place, kindOf)
   return (
-    <div className={join(styles.row, isDone && styles.done)} data-task-id={task.id}>
+    <div
+      // With the details below it.
+      ref={(own) => {
+        place.current = own?.parentElement ?? null
+      }}
+      className={join(styles.row, isDone && styles.done)}
+      data-task-id={task.id}
+    >
       <Check round checked={isDone} aria-label={isDone ? 'Mark not done' : verb} data-tip={verb} onChange={() => onTick(task.id, close)} />
       <button
         type="button"

@@ -52,7 +52,8 @@ export function evaluateCalcExpression(text: string): number | null {
       depth--
       return take(')') ? value : Number.NaN
     }
-    const number = /^(\d+(\.\d*)?|\.\d+)/.exec(text.slice(at))?.[0]
+    // Very large and very small results are written with an exponent, and "=" leaves them here to go on with.
+    const number = /^(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?/.exec(text.slice(at))?.[0]
     if (!number) return Number.NaN
     at += number.length
     return Number(number)

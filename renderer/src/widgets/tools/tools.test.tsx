@@ -77,6 +77,7 @@ test.each([
   [',5 + 5,', true, '5,5'],
   ['1.250 + 1', false, '2.25'],
   ['0.0000001 * 10000000', false, '1'],
+  ['3,5e-8 * 2', true, '7e-8'],
 ])('%s with a comma before decimals (%s) is %s', (text, decimalComma, result) =>
   expect(resultOf(text, { decimalComma, monthFirst: false })).toBe(result),
 )

@@ -54,12 +54,13 @@ export function ImportDialog({ table, rows, file: { name, grid }, onClose }: Imp
     () => planTableImport({ schema, existingRows: rows, grid, mappings, primaryKeyColumnId: keyId }),
     [schema, rows, grid, mappings, keyId],
   )
-  const { newColumns, inserts, updates, rowsSkipped, unread } = plan
+  const { newColumns, inserts, updates, emptied, rowsSkipped, unread } = plan
   const count = inserts.length + updates.length
   const merged = grid.rows.length - rowsSkipped - count
   const summary = [
     `${inserts.length.toLocaleString()} to add`,
     `${updates.length.toLocaleString()} to update`,
+    emptied > 0 && `${counted(emptied, 'filled cell')} emptied`,
     newColumns.length > 0 && counted(newColumns.length, 'new column'),
     merged > 0 && `${merged.toLocaleString()} merged with others of the file`,
     rowsSkipped > 0 && `${rowsSkipped.toLocaleString()} empty skipped`,
