@@ -47,6 +47,9 @@ test('a desk keeps what is written in it through every view, and its tiles throu
   await body.locator('textarea').waitFor()
   await page.keyboard.press('End')
   await page.keyboard.type(', tea at noon')
+  // Its field goes as soon as it is left. The buttons of the note are still next.
+  await page.keyboard.press('Shift+Tab')
+  await page.locator(`[data-widget-id="${note}"] button:focus`).waitFor()
   // The same element, with all that belongs to it, not one that was made again.
   await body.evaluate((element) => element.setAttribute('data-same', ''))
 
@@ -77,6 +80,13 @@ test('a desk keeps what is written in it through every view, and its tiles throu
   await page.locator('[data-full-view]').getByText('Doors at 11, tea at noon').waitFor()
   await page.keyboard.press('Escape')
   await page.locator('[data-full-view]').waitFor({ state: 'detached' })
+  // The keyboard comes along, and back to the row.
+  await page.keyboard.press('Enter')
+  await page.locator('[data-full-view] :focus').waitFor()
+  await page.keyboard.press('Tab')
+  await page.locator('[data-full-view] button:focus').waitFor()
+  await page.keyboard.press('Escape')
+  await page.locator(`[data-testid="desk-object-${note}"]:focus`).waitFor()
 
   await choose(page, 'focus')
   const pane = page.locator('[data-focus-pane]')

@@ -40,6 +40,7 @@ test.each([
 
 test.each([
   ['what one has from the other', 'Cake', 'Cake and tea for Tom', 'Cake and tea', 'Cake'],
+  ['what one has from the other and has written on within', 'Cake', 'Cake\nCall uncle Tom today', 'Cake\nCall Tom today', 'Cake'],
   ['the same word behind two tasks', 'Tent\nBoat', 'Tent done\nBoat', 'Tent\nBoat done', 'Tent\nBoat done'],
   [
     'words in two lines that begin alike',
@@ -47,6 +48,13 @@ test.each([
     'A: milk and bread today\nB:',
     'A:\nB: milk and bread soon',
     'A:\nB: milk and bread soon',
+  ],
+  [
+    'a line of words that stand apart in a longer one',
+    'Week 3',
+    'Week 3\nCall the printer, then ask Tom for the van today',
+    'Week 3\nCall Tom today',
+    'Week 3\nCall Tom today',
   ],
   ['a whole line before and behind another', 'Cake', 'Buy milk today\nCake', 'Cake\nBuy milk today', 'Cake'],
 ])('what was written into both stands there once: %s', (_, old, own, other, rest) => {

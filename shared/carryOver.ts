@@ -93,9 +93,7 @@ export function withoutTwice(old: string, own: string, other: string): string {
   const twice = new Set<Word>()
   for (const { from, to, words } of addedTo(before, theirs)) {
     const here = added.filter((one) => Math.max(one.from, from) < Math.min(one.to, to))
-    const known = new Set(here.flatMap((one) => one.words.map(({ word }) => word)))
-    // Somebody may have written on between them.
-    if (words.every(({ word }) => known.has(word))) for (const word of words) twice.add(word)
+    if (here.some((one) => standIn(one.words, words))) for (const word of words) twice.add(word)
     const leaveOut = (runs: typeof added, length: number) => {
       const rows = new Set(runs.flatMap((one) => rowsOf(one.words, length)).map(textOf))
       for (const row of rowsOf(words, length)) if (rows.has(textOf(row))) for (const word of row) twice.add(word)
@@ -107,6 +105,16 @@ export function withoutTwice(old: string, own: string, other: string): string {
     .filter((word) => !twice.has(word))
     .map(({ space, word }) => space + word)
     .join('')
+}
+/** Somebody may have written on between them. Words that stand further apart in a longer text are others. */
+function standIn(text: readonly Word[], words: readonly Word[]): boolean {
+  const most = Math.floor(words.length * 1.5)
+  return text.some(({ word }, start) => {
+    if (word !== words[0]?.word) return false
+    let found = 0
+    for (const one of text.slice(start, start + most)) if (one.word === words[found]?.word) found++
+    return found === words.length
+  })
 }
 const rowsOf = (words: readonly Word[], length: number) => words.slice(length - 1).map((_, at) => words.slice(at, at + length))
 const textOf = (words: readonly Word[]) => words.map(({ word }) => word).join(' ')

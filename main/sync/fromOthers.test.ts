@@ -164,6 +164,7 @@ test('on the person’s other computer a widget of a shared desk and its file st
   sync(laptop, desktop)
   desktop.run((core) => core.updateWidgetFile('file-of-note', { content: 'from Files' }))
   expect(contentOf('note', desktop)).toBe('from Files')
+  sync(desktop, laptop)
   // Taken off the desk it is the person's alone, also when somebody puts it there again.
   laptop.run((core) => core.deleteWidget('note'))
   sync(laptop, desktop)

@@ -2,6 +2,7 @@
 import type { SyncItem, SyncItemType } from '../../shared/sync/items.ts'
 import { OWNERS, SYNC_TABLES } from '../db/schema/sync.ts'
 import { sql } from '../db/statements.ts'
+import { PLACES } from './neededRows.ts'
 import { isPlacedByPerson } from './ownPlacings.ts'
 import { noteGone, plausibleTimes, type Row, readTimes } from './rows.ts'
 import type { Scope } from './scopes.ts'
@@ -55,8 +56,8 @@ export function settleMove(type: SyncItemType, id: string, from: Scope, ours: Ro
       sql(`UPDATE ${SYNC_TABLES[ownedType as SyncItemType]} SET sync_rev = 0, needs_sync = 1 WHERE ${owner.column} = ?`).run(id)
 }
 
-/** It stands on another desk here by now, and stays there: whether the one it comes from is here does not matter. */
+/** It stands on another desk or below another task here by now, and stays there: whether the one it comes from is here does not matter. */
 export function wasPlacedSince({ itemType, id, edited }: SyncItem, ours: Row): boolean {
-  const column = itemType !== 'timeblock' && OWNERS[itemType]?.column
+  const column = itemType !== 'timeblock' && (OWNERS[itemType]?.column ?? PLACES[itemType])
   return !!column && (plausibleTimes(readTimes(itemType, id), ours)[column] ?? 0) > (edited[column] ?? 0)
 }

@@ -27,7 +27,7 @@ export function needOf(item: SyncItem, scope: Scope): string | null {
 const elsewhere = (type: SyncItemType, id: string, scope: Scope) => (scope.startsWith('desk:') ? 'foreign' : `${type}:${id}`)
 
 /** The node that a node or table stands below, which it can do without. */
-const PLACES: Partial<Record<SyncItemType, string>> = { node: 'parent_id', table: 'task_id' }
+export const PLACES: Partial<Record<SyncItemType, string>> = { node: 'parent_id', table: 'task_id' }
 const placeAbove = ({ itemType, values }: SyncItem): string | null => {
   const above = values[PLACES[itemType] ?? '']
   return typeof above === 'string' ? above : null

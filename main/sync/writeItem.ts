@@ -12,7 +12,7 @@ import { sql } from '../db/statements.ts'
 import { noteWidgetBack } from '../db/widgets.ts'
 import { mayShowElsewhere, showOn, wordsToMerge } from './ahead.ts'
 import { APART, LIVE_MS, whenApart } from './apart.ts'
-import { baseOf, forgetBase, keepBase, textColumn } from './bases.ts'
+import { baseOf, forgetBase, joinedColumn, keepBase, textColumn } from './bases.ts'
 import { hasNewCells } from './cells.ts'
 import { isEachOnesOwn, valuesToTake } from './fromOthers.ts'
 import { fileBehind, fileLeftBehind, wordsOfItsFile } from './itsFile.ts'
@@ -49,8 +49,10 @@ export function writeItem({ item, source, ours, isRepaired, isElsewhere }: Arriv
   const column = wordsOfFile === undefined ? textColumn(type) : null
   const words = ours && column ? wordsToMerge(type, ours, times) : null
   const mine = ours && column && words ? { ...ours, [column]: words.text } : ours
-  // Everybody had heard of what is in the trash: whoever brings it back has seen less of it, and knows what they want.
-  const isHeard = ours !== null && ours.trashed_at !== null && ours.needs_sync === 0 && !isElsewhere
+  // It is in the trash with words that nobody else has got: when it comes back, they do too.
+  const hasUnsentWords = ours !== null && ours.trashed_at !== null && baseOf(type, id) !== undefined
+  // Everybody had heard of all others there: whoever brings it back has seen less of it, and knows what they want.
+  const isHeard = ours !== null && ours.trashed_at !== null && ours.needs_sync === 0 && !isElsewhere && !hasUnsentWords
   const merged: MergedRow = mine
     ? mergeRows(
         { values: pickColumns(mine, columns), times: isHeard ? {} : column && words ? { ...times, [column]: words.editedAt } : times },
@@ -68,7 +70,8 @@ export function writeItem({ item, source, ours, isRepaired, isElsewhere }: Arriv
   const known = type === 'row' && ours ? [ours.cells_json, baseOf(type, id) ?? ours.cells_json] : []
   const hasNews = type === 'widget' && source.kind === 'shared' && ours !== null && hasNewWords(ours, given)
   const unsentSince = type === 'widget' && ours?.trashed_at != null ? baseOf(type, id) : undefined
-  const joined = mine?.needs_sync === 1 && wordsOfFile === undefined ? joinWords(type, mine, given, merged, values) : null
+  const joined =
+    mine && (mine.needs_sync === 1 || hasUnsentWords) && wordsOfFile === undefined ? joinWords(type, mine, given, merged, values) : null
   if (type === 'widget' && values.kind === 'custom' && source.kind !== 'personal' && typeof values.content === 'string')
     values.content = keepOwnPermissions(values.content, typeof ours?.content === 'string' ? ours.content : null)
   // What the file has and the service has not goes out with the widget, if that is on its way anyway.
@@ -95,9 +98,8 @@ export function writeItem({ item, source, ours, isRepaired, isElsewhere }: Arriv
   values.trashed_at = staysTrashed ? ours.trashed_at : (given.trashed_at ?? null)
   const isUnsent = ours !== null && (ours.needs_sync === 1 || ours.trashed_at !== null || isElsewhere)
   // Somebody has brought it back from the trash who had not got these.
-  const hasLaterWords =
-    (type === 'widget' && merged.contested.includes('content') && merged.values.content === ours?.content) ||
-    (type === 'row' && merged.contested.includes('cells_json') && merged.values.cells_json !== given.cells_json)
+  const joinable = joinedColumn(type)
+  const hasLaterWords = joinable !== null && merged.contested.includes(joinable) && merged.values[joinable] !== given[joinable]
   const isLifted = liftFromGone(item, scope, values, merged.times)
   const isTakenBack = ours?.needs_sync === 1 && joined?.text === null && mayShowElsewhere(type, ours, times, item.edited)
   const needsSync =

@@ -39,7 +39,7 @@ function decimalCommaOf(text: string): boolean | undefined {
   return readAmount(text) === undefined ? undefined : isComma
 }
 
-/** "1.000.000" tells no less, but only of its own column: "612.345.678" may be a telephone. */
+/** "1.000.000" tells no less, but only of its own column, and where something is in doubt there: "612.345.678" may be a telephone. */
 const SEVERAL_GROUPS = /^[^\d.,]*[1-9]\d{0,2}([.,])\d{3}(?:\1\d{3})+[^\d.,]*$/
 function pointedGroupsOf(text: string): boolean | undefined {
   const [, mark] = SEVERAL_GROUPS.exec(text) ?? []
@@ -73,7 +73,7 @@ export function regionsOfRows(rows: readonly (readonly string[])[], own: Region)
   const commas = columns.map((texts) => firstOf(texts, decimalCommaOf))
   const decimalComma = commas.find((found) => found !== undefined) ?? own.decimalComma
   return columns.map((texts, c) => ({
-    decimalComma: commas[c] ?? firstOf(texts, pointedGroupsOf) ?? decimalComma,
+    decimalComma: commas[c] ?? (texts.some((text) => IN_TWO_WAYS.test(text)) ? firstOf(texts, pointedGroupsOf) : undefined) ?? decimalComma,
     monthFirst: firstOf(texts, monthFirstOf) ?? own.monthFirst,
   }))
 }

@@ -78,6 +78,7 @@ test('one amount tells how the others are meant, whoever reads them', () => {
     [undefined, 1.2],
     [undefined, 1200],
   ])
+  expect(settleBlock([['612.345.678'], ['912.345.678']], american).flat(), 'telephones').toEqual(['612.345.678', '912.345.678'])
 })
 
 test('workbook files get plain numbers that show the same, and telephone numbers as they are', () => {

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { createDocument, getDocument } from '../../db/documents.ts'
 import { openTestDatabase, type TestDatabase } from '../../db/testing.ts'
-import { extractDocText } from './documentText.ts'
-import { readShortDocument } from './shortDocument.ts'
+import { extractDocText, loadFormulas, WITH_FORMULAS } from './documentText.ts'
+import { readShortDocument, shortDocument } from './shortDocument.ts'
 
 let workspace: TestDatabase
 beforeAll(() => {
@@ -29,6 +29,15 @@ test.each([
   const text = extractDocText(docType, getDocument(id)?.body)
   expect(text.length).toBeGreaterThan(10)
   expect(extractDocText(docType, found.value?.body)).toBe(text)
+})
+
+test('the formulas of a sheet that is long by its looks alone find the named ranges', async () => {
+  await loadFormulas()
+  const formats = Object.fromEntries(Array.from({ length: 30_000 }, (_, at) => [`${at},0`, { bold: true, color: '#1f2937' }]))
+  const sheets = [{ ...tab('first', [['7', '=SUM(Fees)', '']]), formats }]
+  const body = { version: 2, sheets, activeSheet: 0, names: { Fees: 'first!A1' } }
+  const { id } = createDocument({ docType: 'sheet', title: 'Fees', body })
+  expect(extractDocText('sheet', shortDocument(id)?.body, WITH_FORMULAS)).toContain('=SUM(Fees) → 7')
 })
 
 test('the lines of one paragraph stay apart', () => {

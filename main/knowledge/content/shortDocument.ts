@@ -8,7 +8,7 @@ import { diagramToday } from './boundShapes.ts'
 
 /** Of each tab of a sheet. */
 export const MOST_ROWS = 500
-const inSheet = (rows: number): Picked => ({ fields: new Set(['sheets', 'columns', 'rows']), items: { rows } })
+const inSheet = (rows: number): Picked => ({ fields: new Set(['sheets', 'columns', 'rows', 'names']), items: { rows } })
 
 type ShortDocument = Pick<Document, 'docType' | 'title' | 'updatedAt' | 'orgId' | 'body'>
 

@@ -67,7 +67,7 @@ test('a text that is taken back here is taken back for the others; a late copy o
   const taken: string[] = []
   const takeIn = async (...bodies: unknown[]) => void taken.push(bodies.map((body) => (body as { text: string }).text).join(' → '))
   // All that is written here has been copied before.
-  const live = { isCopy: () => true, takeIn } as unknown as LiveDocument
+  const live = { isCopy: () => true, takeIn, stored: async () => stored.body } as unknown as LiveDocument
   const row = new RowOfDocument({ id: 'list', title: 'List', role: 'editor', orgId: 'market', body: '{}' } as LiveDocMeta)
   const read = async () => {
     await row.takeIn(live)
@@ -90,4 +90,22 @@ test('a text that is taken back here is taken back for the others; a late copy o
   put('Bread')
   await write('Bread, tea')
   expect([await read(), await read()]).toEqual([['Bread → Bread, tea'], []])
+})
+
+test('a document that comes out of the trash gets what was written in the shared one meanwhile', async () => {
+  const stored = { id: 'plan', title: 'Plan', orgId: 'market', body: { text: 'Bring cups' }, bodyRev: 4 }
+  answerCalls({
+    documents: {
+      get: () => structuredClone(stored) as never,
+      keepLiveCopy: (_id: string, body: unknown) => {
+        Object.assign(stored, { body, bodyRev: stored.bodyRev + 1 })
+        return { ok: true, doc: structuredClone(stored) } as never
+      },
+    },
+  })
+  const written = { text: 'Bring cups and plates' }
+  const live = { isCopy: () => true, noteCopy() {}, stored: async () => written } as unknown as LiveDocument
+  const row = new RowOfDocument({ id: 'plan', title: 'Plan', role: 'editor', orgId: 'market', body: '{}' } as LiveDocMeta)
+  for (let time = 0; time < 2; time++) await row.takeIn(live)
+  expect([stored.body, stored.bodyRev]).toEqual([written, 5])
 })

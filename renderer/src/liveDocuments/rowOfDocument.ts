@@ -97,6 +97,14 @@ export class RowOfDocument {
       if (!row || !this.#isThere) return
       await this.#takeTitle(row)
       await this.#take(live, row)
+      await this.#bringUpToDate(live, row)
+    })
+  }
+
+  /** Somebody has renamed it, here or elsewhere. */
+  takeName(title: string): Promise<void> {
+    return this.#inTurn(async () => {
+      if (this.#isThere) await this.#takeTitle({ title })
     })
   }
 
@@ -177,12 +185,21 @@ export class RowOfDocument {
     rememberAncestor(this.id, { body, title: row.title, rev: this.#rev })
   }
 
+  /** Out of the trash comes the copy that went there, without what was written in the shared one meanwhile. */
+  async #bringUpToDate(live: LiveDocument, { body }: Document): Promise<void> {
+    if (this.#meta.role === 'viewer' || !live.isCopy(await markOf(body))) return
+    const now = await live.stored()
+    if (sameBody(now, body)) return
+    this.#written = null
+    await this.#write(live, now)
+  }
+
   async #isCopy(live: LiveDocument, body: Body): Promise<boolean> {
     return live.isCopy(await markOf(body)) || sameBody(body, parseJson(this.#meta.body))
   }
 
   /** The name that was changed since both were the same holds. */
-  async #takeTitle({ title }: Document): Promise<void> {
+  async #takeTitle({ title }: Pick<Document, 'title'>): Promise<void> {
     const { id, role } = this.#meta
     const shared = this.#title
     const before = this.#hasReadTitle ? shared : ancestorOf(this.id)?.title

@@ -1,6 +1,7 @@
 // The comments of a live document, as everybody who has it open sees them.
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { LiveComment, LiveDocMeta } from '../../../shared/service/liveDocuments.ts'
+import { colourOfPerson } from '../lib/kit/Avatar.tsx'
 import { showNotice } from '../lib/notice/notices.ts'
 import { askToConfirm } from '../lib/prompt/prompts.ts'
 import { onRealtime } from '../lib/realtime/handlers.ts'
@@ -63,10 +64,11 @@ export function useLiveComments({ id, members }: Pick<LiveDocMeta, 'id' | 'membe
     [token],
   )
   const threads = useMemo(() => {
-    const nameOf = (accountId: string) => members.find((member) => member.accountId === accountId)?.name
     const said = ({ id: commentId, authorAccountId, body, createdAt }: LiveComment) => {
       const you = authorAccountId === myId
-      return { id: commentId, author: nameOf(authorAccountId) || (you ? 'You' : 'Someone'), body, createdAt, you }
+      const { name, handle } = members.find((member) => member.accountId === authorAccountId) ?? {}
+      const colour = handle && colourOfPerson(handle)
+      return { id: commentId, author: name || (you ? 'You' : 'Someone'), ...(colour && { colour }), body, createdAt, you }
     }
     return comments
       .filter(({ parentId }) => !parentId)

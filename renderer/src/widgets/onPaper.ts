@@ -43,19 +43,20 @@ async function figuresMarkup({ kind, content, title }: Widget, width: number): P
   return drawnMarkup(chartToSvg({ ...shown.chart, title }, ...CHART_SIZE), title, width)
 }
 
-/** Those that the list shows. What a desk has to do is known to the core. */
+/** Those that the list shows. What a desk has to do is known to the core, which leaves out the last ones of very many. */
 async function tasksShown({ id, content }: Widget): Promise<DocNode[]> {
+  const lines = isOwnList(content) ? [] : (await api.wires.readSource(id)).split('\n')
   const tasks = isOwnList(content)
     ? shownOwnTasks(readOwnList(content))
-    : (await api.wires.readSource(id)).split('\n').flatMap((line) => {
+    : lines.flatMap((line) => {
         const [, box, title = ''] = /^- \[([ x])\] (.+)$/.exec(line) ?? []
         return box ? [{ title, done: box === 'x' }] : []
       })
-  const items = tasks.map(({ title, done }): DocNode => {
-    const words = [{ type: 'text', text: mentionsInWords(title) || ' ' }]
-    return { type: 'taskItem', attrs: { checked: done }, content: [{ type: 'paragraph', content: words }] }
-  })
-  return items.length ? [{ type: 'taskList', content: items }] : []
+  const paragraph = (text: string): DocNode => ({ type: 'paragraph', content: [{ type: 'text', text }] })
+  const itemOf = (title: string) => [paragraph(mentionsInWords(title) || ' ')]
+  const items = tasks.map(({ title, done }): DocNode => ({ type: 'taskItem', attrs: { checked: done }, content: itemOf(title) }))
+  const rest = lines.filter((line) => /^\(\+\d+ more\)$/.test(line))
+  return items.length ? [{ type: 'taskList', content: items }, ...rest.map(paragraph)] : []
 }
 
 function wordsMarkup(nodes: readonly DocNode[]): string {

@@ -36,7 +36,7 @@ test('a table in a text goes to paper with the rows that it shows, and a note wi
     widgetFiles: { get: () => null },
     nodes: { get: () => null },
     tables: { get: () => ({ id: 't', schema: { columns } }) as unknown as Table, listNamedRows: () => rows },
-    wires: { readSource: () => 'Task list of this desk:\n1 open, 1 done\n- [ ] Sweep\n- [x] Paint' },
+    wires: { readSource: () => 'Task list of this desk:\n1 open, 1 done\n- [ ] Sweep\n- [x] Paint\n(+5 more)' },
   })
   const embed = (id: string) => `<div data-widget-embed="${id}"></div>`
   const words = (await withTables(`<p>January</p>${['all', 'high', 'note', 'gone'].map(embed).join('')}`)).replace(/<\/?(?:p|tbody)>/g, '')
@@ -51,6 +51,7 @@ test('a table in a text goes to paper with the rows that it shows, and a note wi
     ['Sweep', 'false'],
     ['Paint', 'true'],
   ])
+  expect(body.textContent).toContain('(+5 more)')
 })
 
 test('a chart or sketch in a text goes to paper as a picture, and figures in words', async () => {

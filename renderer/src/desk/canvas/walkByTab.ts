@@ -50,6 +50,8 @@ function leaveDesk(world: Element, isBack: boolean) {
 
 /** The press of the Tab key that is moving the focus. */
 let pressed: KeyboardEvent | null = null
+/** The widget it was pressed in. */
+let left: HTMLElement | null = null
 
 const COVER = '[aria-modal="true"], [role="menu"]'
 
@@ -57,7 +59,9 @@ const COVER = '[aria-modal="true"], [role="menu"]'
 function goOnFromActive({ target, shiftKey }: KeyboardEvent): boolean {
   const world = document.querySelector(WORLD)
   if (target !== document.body || isAwaitingField() || !world?.checkVisibility?.() || world.closest('[inert]') || isArranged()) return false
-  const { widgets, activeWidgetId } = useWidgetStore.getState()
+  const { widgets, activeWidgetId, focusedWidgetId } = useWidgetStore.getState()
+  // One widget covers the others.
+  if (focusedWidgetId) return false
   const order = sortWidgetsInReadingOrder(widgets).map(({ id }) => id)
   const at = order.indexOf(activeWidgetId ?? '')
   if (at < 0 || document.querySelector(COVER)) return false
@@ -73,6 +77,7 @@ function followKey(event: KeyboardEvent) {
   if (event.key !== 'Tab') return
   if (goOnFromActive(event)) return event.preventDefault()
   pressed = event
+  left = frameAround(event.target)
   // The browser moves the focus right after the key.
   setTimeout(() => {
     pressed = null
@@ -81,7 +86,8 @@ function followKey(event: KeyboardEvent) {
 
 function followFocus({ target, relatedTarget }: FocusEvent) {
   const to = frameAround(target)
-  const from = frameAround(relatedTarget)
+  // The field of a text goes as soon as it is left, and tells no more where it was.
+  const from = relatedTarget instanceof Element && !relatedTarget.isConnected ? left : frameAround(relatedTarget)
   const world = to?.closest(WORLD)
   // While the key is still heard, a list that it closes gives the focus back to the widget it belongs to.
   if (pressed?.eventPhase !== Event.NONE || !to || !world || isArranged()) return

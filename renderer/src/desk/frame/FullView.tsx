@@ -2,6 +2,7 @@
 import { type CSSProperties, type RefObject, useEffect, useMemo, useRef, useState } from 'react'
 import { rememberFocus } from '../../lib/kit/focusBack.ts'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
+import { skipTo } from '../../lib/kit/skipTo.ts'
 import { useWidget, useWidgetStore } from '../../lib/stores/widgets.ts'
 import { type InsertTarget, type OuterFrame, OuterFrameContext } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBody } from '../../lib/widgetFrame/WidgetBody.tsx'
@@ -17,12 +18,13 @@ export function FullView({ isOverList }: { isOverList: boolean }) {
   return id && <Shown key={id} id={id} takesKeys={isOverList} />
 }
 
-/** Or they would go on in the list behind, unseen. */
+/** Or they would go on behind it, unseen. */
 function useKeys(paper: RefObject<HTMLElement | null>, takesKeys: boolean) {
   const [giveBack] = useState(() => (takesKeys ? rememberFocus() : null))
   useEffect(() => {
     const own = paper.current
-    if (!giveBack || !own) return
+    if (!own) return
+    if (!giveBack) return document.activeElement === document.body ? skipTo(own) : undefined
     if (!own.contains(document.activeElement)) own.focus()
     return () => giveBack(own)
   }, [paper, giveBack])

@@ -149,6 +149,7 @@ export const useDocumentsStore = createWindowStore<DocumentsState>((set, get) =>
   const bringBack = async (id: string) => {
     await api.documents.restore(id)
     for (const run of removed) run(id, true)
+    scheduleChangeNotice()
   }
   const trash = async (id: string) => {
     await api.documents.delete(id)

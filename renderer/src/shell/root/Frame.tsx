@@ -2,6 +2,7 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import { ErrorBoundary } from '../../lib/error/ErrorBoundary.tsx'
 import { keepFocus } from '../../lib/kit/keepFocus.ts'
+import { skipTo } from '../../lib/kit/skipTo.ts'
 import type { SlotPlace } from '../../lib/view/slot.ts'
 import { useViewStore } from '../../lib/view/viewStore.ts'
 import styles from './Frame.module.css'
@@ -15,15 +16,6 @@ function Fill({ place, fullBleed }: { place: SlotPlace; fullBleed: boolean }) {
       <Piece fullBleed={fullBleed} />
     </ErrorBoundary>
   ))
-}
-
-/** The next Tab begins there, and until then the keys are those of the screen. */
-function skipTo(work: HTMLElement | null) {
-  if (!work) return
-  work.tabIndex = -1
-  work.focus({ preventScroll: true })
-  work.blur()
-  work.removeAttribute('tabindex')
 }
 
 /** Whoever comes to a place by the palette or by a key has the focus nowhere: their next Tab is meant for that place, not for the top bar. */

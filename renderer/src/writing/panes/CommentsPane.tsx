@@ -14,6 +14,8 @@ import styles from './panes.module.css'
 export interface DocReply {
   id: string
   author: string
+  /** As at their caret and in the head of the document. */
+  colour?: string
   createdAt: number
   body: string
   you: boolean
@@ -46,12 +48,12 @@ export interface DocCommenting {
   hint?: string
 }
 
-function Said({ author, createdAt, body }: DocReply) {
+function Said({ author, colour, createdAt, body }: DocReply) {
   const name = author || 'You'
   return (
     <>
       <header>
-        <Avatar name={name} />
+        <Avatar name={name} {...(colour && { colour })} />
         {name}
         <time dateTime={new Date(createdAt).toISOString()}>{formatTimeOrDay(createdAt)}</time>
       </header>
