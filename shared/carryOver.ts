@@ -98,7 +98,11 @@ export function withoutTwice(old: string, own: string, other: string): string {
       const rows = new Set(runs.flatMap((one) => rowsOf(one.words, length)).map(textOf))
       for (const row of rowsOf(words, length)) if (rows.has(textOf(row))) for (const word of row) twice.add(word)
     }
-    leaveOut(here, ROW)
+    // What stands here whole is taken out of one's own text instead.
+    leaveOut(
+      here.filter((one) => !standIn(words, one.words)),
+      ROW,
+    )
     leaveOut(added, Math.max(ROW, words.length))
   }
   return theirs

@@ -145,7 +145,9 @@ export function numberedTextSeries(values: readonly string[]): Series | null {
   const prefix = parts[0]?.[1]
   // The year of a date is not what goes on from day to day, and no hour has a minute 60.
   const isMoment = (value: string) => readDay(value) !== undefined || readTime(value) !== undefined
-  if (!prefix || parts.some((part) => part?.[1] !== prefix) || values.some(isMoment)) return null
+  // Nor do the decimals of a price, or a figure behind its minus.
+  const isFigure = (value: string) => readNumber(value) !== undefined
+  if (!prefix || parts.some((part) => part?.[1] !== prefix) || values.some((value) => isMoment(value) || isFigure(value))) return null
   const digits = parts.map((part) => part?.[2] ?? '')
   // Long ids have more digits than a number holds.
   const numbers = digits.map(BigInt)
