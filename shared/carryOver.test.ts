@@ -41,6 +41,13 @@ test.each([
 test.each([
   ['what one has from the other', 'Cake', 'Cake and tea for Tom', 'Cake and tea', 'Cake'],
   ['what one has from the other and has written on within', 'Cake', 'Cake\nCall uncle Tom today', 'Cake\nCall Tom today', 'Cake'],
+  [
+    'what the other has from one and has written on behind',
+    'Cake',
+    'Cake\nBuy milk today',
+    'Cake\nBuy milk today and eggs',
+    'Cake\nBuy milk today and eggs',
+  ],
   ['the same word behind two tasks', 'Tent\nBoat', 'Tent done\nBoat', 'Tent\nBoat done', 'Tent\nBoat done'],
   [
     'words in two lines that begin alike',

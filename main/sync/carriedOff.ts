@@ -2,6 +2,7 @@
 import type { EditTimes, SyncItem, SyncItemType } from '../../shared/sync/items.ts'
 import { JOINED_KINDS } from '../../shared/sync/mergeContent.ts'
 import { onDatabaseClose } from '../db/database.ts'
+import { getNode, updateNode } from '../db/nodes.ts'
 import { sql, sqlValue } from '../db/statements.ts'
 import { getWidgetFile, updateWidgetFile, widgetFileIdFromGroup } from '../db/widgetFiles.ts'
 import { writeToGroup } from '../db/widgetRecords.ts'
@@ -13,19 +14,23 @@ import { IS_WITH_ITS_FILE, type Scope } from './scopes.ts'
 import { putRow } from './writeItem.ts'
 import type { Written } from './written.ts'
 
-const IS_NOTE = "type = 'widget' AND id = @id AND scope = @scope"
+const IS_NOTE = 'type = @type AND id = @id AND scope = @scope'
 /** As it was on the desk when it left: by it the words of others are told. */
-const wordsThen = (id: string, scope: Scope) =>
-  sqlValue<[object], string | null>(`SELECT words FROM sync_gone WHERE ${IS_NOTE}`).get({ id, scope }) ?? undefined
-const keepWordsThen = (id: string, scope: Scope, words: unknown) =>
-  sql(`UPDATE sync_gone SET words = @words WHERE ${IS_NOTE}`).run({ id, scope, words })
+const wordsThen = (type: SyncItemType, id: string, scope: Scope) =>
+  sqlValue<[object], string | null>(`SELECT words FROM sync_gone WHERE ${IS_NOTE}`).get({ type, id, scope }) ?? undefined
+const keepWordsThen = (type: SyncItemType, id: string, scope: Scope, words: unknown) =>
+  sql(`UPDATE sync_gone SET words = @words WHERE ${IS_NOTE}`).run({ type, id, scope, words })
+
+/** The same of a task and its notes. */
+export const settleCarriedTask = (id: string, scope: Scope): void =>
+  void keepWordsThen('node', id, scope, baseOf('node', id) ?? getNode(id)?.description ?? '')
 
 /** From now on it follows its file, which may not have all that was written on the desk. */
 export function settleCarried(id: string, scope: Scope): void {
   const widget = getWidget(id)
   if (!widget || !JOINED_KINDS.includes(widget.kind)) return
   const words = baseOf('widget', id) ?? widget.content
-  keepWordsThen(id, scope, words)
+  keepWordsThen('widget', id, scope, words)
   const file = getWidgetFile(widgetFileIdFromGroup(widget.syncGroupId) ?? '')
   if (!file || file.trashed || file.content === widget.content) return
   const joined = joinOnce(words, widget.content, file.content)
@@ -39,22 +44,25 @@ export const isCarriedHere = (type: SyncItemType, { id, needs_sync, trashed_at }
   sqlValue<[string, string], number>("SELECT 1 FROM sync_gone WHERE type = ? AND id = ? AND scope GLOB 'desk:*'").get(type, id) === 1
 
 /** For `othersWords`. */
-export function bringWords(id: string, { text, base }: NonNullable<Written['othersWords']>): void {
-  const widget = getWidget(id)
-  const joined = widget && joinOnce(base, widget.content, text)
-  if (joined) updateWidget(id, { content: joined.content })
+export function bringWords(type: SyncItemType, id: string, { text, base }: NonNullable<Written['othersWords']>): void {
+  const now = type === 'node' ? getNode(id)?.description : getWidget(id)?.content
+  const joined = now === undefined ? null : joinOnce(base, now, text)
+  if (!joined) return
+  if (type === 'node') updateNode(id, { description: joined.content })
+  else updateWidget(id, { content: joined.content })
 }
 
-const isNews = (words: string | undefined, { values }: SyncItem): words is string =>
-  words !== undefined && typeof values.content === 'string' && values.content !== words
+const wordsOf = ({ itemType, values }: SyncItem) => values[itemType === 'node' ? 'description' : 'content']
+const isNews = (words: string | undefined, item: SyncItem): words is string =>
+  words !== undefined && typeof wordsOf(item) === 'string' && wordsOf(item) !== words
 
 /** They had sent their words before they heard of it: these go along with the widget. */
 export function takeWordsAlong(item: SyncItem, ours: Row, from: Scope, written: Written[]): void {
-  const { id, itemType, values } = item
-  const base = itemType === 'widget' ? wordsThen(id, from) : undefined
+  const { id, itemType: type } = item
+  const base = wordsThen(type, id, from)
   if (ours.trashed_at !== null || !isNews(base, item)) return
-  keepWordsThen(id, from, values.content)
-  written.push({ type: 'widget', id, values: ours, before: ours, fromDesk: true, othersWords: { text: String(values.content), base } })
+  keepWordsThen(type, id, from, wordsOf(item))
+  written.push({ type, id, values: ours, before: ours, fromDesk: true, othersWords: { text: String(wordsOf(item)), base } })
 }
 
 /** All computers of this person give it the same name. */
@@ -80,7 +88,7 @@ export function partCarried(item: SyncItem, ours: Row, { from, to }: { from: Sco
   const gone = readGone('widget', id, from)
   if (!gone || gone.base_rev >= item.rev) return false
   // Deleted since, it cannot take their words along.
-  const isMissed = gone.sent === 0 && ours.trashed_at !== null && isNews(wordsThen(id, from), item)
+  const isMissed = gone.sent === 0 && ours.trashed_at !== null && isNews(wordsThen('widget', id, from), item)
   if (!isMissed && (gone.sent === 0 || isOwn !== false)) return false
   const times = readTimes('widget', id)
   if (ours.trashed_at === null) {

@@ -165,6 +165,36 @@ test('brought back from the trash, it is not taken from whoever has its later wo
   expect(textsOn('desk', ...devices)).toEqual(devices.map(() => ['Cake and tea']))
 })
 
+test('a task that is carried off the desk is on both computers of its owner, with the words of both', () => {
+  laptop?.run((core) => {
+    core.createNode({ id: 'party', kind: 'task', title: 'Party' })
+    core.createNode({ id: 'task', kind: 'task', title: 'Cake', parentId: 'party', description: 'Bake' })
+  })
+  sync(laptop, desktop)
+  laptop?.run((core) => core.stampSharedDesk('party'))
+  syncAll()
+  desktop?.run((core) => core.updateNode('task', { description: 'Buy flour. Bake' }))
+  time += 1000
+  laptop?.run((core) => core.updateNode('task', { description: 'Bake, eat' }))
+  desktop?.run((core) => core.updateNode('task', { parentId: 'private' }))
+  syncAll()
+  for (const device of [laptop, desktop])
+    expect(device?.core.getNode('task')).toMatchObject({ description: 'Buy flour. Bake, eat', parentId: 'private', trashedAt: null })
+})
+
+test('deleted and brought back by somebody while another writes in it, it has the words of the other', () => {
+  laptop?.run((core) => core.createNode({ id: 'task', kind: 'task', title: 'Cake', parentId: 'desk', description: 'Bake' }))
+  syncAll()
+  tom?.run((core) => [core.deleteWidget('note'), core.trashNode('task')])
+  sync(tom)
+  tom?.run((core) => [core.restoreWidget('note'), core.restoreTree('task')])
+  write(laptop, 'Cake and tea')
+  laptop?.run((core) => core.updateNode('task', { description: 'Bake, eat' }))
+  syncAll()
+  expect(textsOn('desk', ...devices)).toEqual(devices.map(() => ['Cake and tea']))
+  expect(devices.map(({ core }) => core.getNode('task')?.description)).toEqual(devices.map(() => 'Bake, eat'))
+})
+
 test('who may only look from now on keeps also what they write before the desk comes again', () => {
   const theirs = people.as('tom')
   tom?.run((core) => {

@@ -27,9 +27,14 @@ test('what an organisation shared goes with it; what never reached it, and what 
     core.createWidget(note('desk', 'theirs', 'from others'))
     core.createDocument({ id: 'sent', docType: 'doc', title: 'Sent' })
     core.getDb().exec("INSERT INTO zv_knowledge (id, title, created_at, updated_at, org_id) VALUES ('k', 'Own note', 1, 1, 'studio')")
+    core.getDb().exec(
+      `INSERT INTO events (id, event_type, category, object_id, recorded_at, actor, organisation_id)
+       VALUES ('e', 'made', 'desk', 'desk', '', 'ada', 'studio')`,
+    )
     core.findLeftOrganisations('ada', STUDIO)
   })
-  for (const _ of syncPass(device, orgRoad(new TestService(), 'studio')));
+  const studio = orgRoad(new TestService(), 'studio')
+  for (const _ of syncPass(device, studio));
   device.run((core) => {
     core.createWidget(note('desk', 'mine', 'typed on the train'))
     core.createDocument({ id: 'unsent', docType: 'doc', title: 'Unsent' })
@@ -52,8 +57,15 @@ test('what an organisation shared goes with it; what never reached it, and what 
   // To be sent with the person's own workspace, and no word of it to the organisation.
   const { upserts, deletes } = device.run((core) => core.pendingPersonal())
   const sent = upserts.filter(({ itemType }) => itemType === 'node' || itemType === 'widget')
-  expect([sent.map(({ id }) => id), deletes]).toEqual([['desk', 'mine'], []])
+  expect([sent.map(({ itemType }) => itemType), deletes]).toEqual([['node', 'widget'], []])
   expect([device.run((core) => core.pendingOrg('studio')), left('ada', [])]).toEqual([{ upserts: [], deletes: [] }, []])
+
+  // Invited again: the desk of which something was kept is there like the others.
+  for (const _ of syncPass(device, studio));
+  expect([list('nodes'), device.core.getDb().prepare('SELECT content FROM widgets ORDER BY 1').pluck().all()]).toEqual([
+    ['personal Opening', 'studio Accounts', 'studio Opening'],
+    ['from others', 'typed on the train'],
+  ])
 })
 
 test('the open workspace is never removed, and without a wish to keep it nothing of the organisation stays', () => {

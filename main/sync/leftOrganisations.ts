@@ -3,6 +3,8 @@
 import type { LeftOrganisation } from '../../bridge/families/workspaceSync.ts'
 import { isObject, PERSONAL_ORG_ID, parseJson } from '../../shared/records/common.ts'
 import type { SyncItemType } from '../../shared/sync/items.ts'
+import { withOtherIds } from '../../shared/widgetContent/names.ts'
+import { toWidgetFileRef } from '../../shared/widgetFiles.ts'
 import { getDb } from '../db/database.ts'
 import { purgeDocument } from '../db/documents.ts'
 import { fileBlobs } from '../db/files.ts'
@@ -141,6 +143,49 @@ function keepUnsent(orgId: string): void {
     const hasOrg = type !== 'widget' && type !== 'row'
     const home = hasOrg ? `org_id = '${PERSONAL_ORG_ID}',${type === 'timeblock' ? '' : ' team_id = NULL,'}` : ''
     sql(`UPDATE ${SYNC_TABLES[type]} SET ${home} sync_rev = 0, needs_sync = 1 WHERE id ${IN_LIST}`).run(JSON.stringify(ids))
+  }
+  // The bytes of a file lie under its id.
+  const stored = new Set(
+    sqlValue<[string], string>(`SELECT id FROM zv_files WHERE kind = 'file' AND id ${IN_LIST}`).all(JSON.stringify(files)),
+  )
+  renameKept(kept.flatMap(([, ids]) => ids).filter((id) => !stored.has(id)))
+}
+
+/** Whoever is invited again gets the organisation's own with the ids that they had: beside these, not instead of them. */
+function renameKept(kept: readonly string[]): void {
+  const end = `-${Date.now().toString(36)}`
+  const ids = new Map(kept.map((id) => [id, id + end]))
+  const names = JSON.stringify(
+    Object.fromEntries(
+      [...ids].flatMap(([id, own]) => [
+        [id, own],
+        [toWidgetFileRef(id), toWidgetFileRef(own)],
+      ]),
+    ),
+  )
+  const db = getDb()
+  db.pragma('defer_foreign_keys = ON')
+  // Events are never changed.
+  const columns = sql<[], { place: string; name: string }>(
+    `SELECT t.name AS place, c.name FROM pragma_table_list t JOIN pragma_table_info(t.name) c
+     WHERE t.schema = 'main' AND t.type = 'table' AND t.name NOT LIKE 'sqlite_%' AND t.name != 'events' AND (c.name = 'id' OR c.name GLOB '*_id')`,
+  ).all()
+  for (const { place, name } of columns)
+    db.prepare(
+      `UPDATE "${place}" SET "${name}" = (SELECT n.value FROM json_each(@names) n WHERE n.key = "${place}"."${name}")
+       WHERE "${name}" IN (SELECT key FROM json_each(@names))`,
+    ).run({ names })
+  const own = JSON.stringify([...ids.values()])
+  for (const [table, column] of [
+    ['widgets', 'content'],
+    ['documents', 'body'],
+    ['zv_rows', 'cells_json'],
+  ]) {
+    const texts = sql<[string], { id: string; text: string }>(`SELECT id, ${column} AS text FROM ${table} WHERE id ${IN_LIST}`).all(own)
+    for (const { id, text } of texts) {
+      const next = withOtherIds(text, ids)
+      if (next !== text) sql(`UPDATE ${table} SET ${column} = ? WHERE id = ?`).run(next, id)
+    }
   }
 }
 

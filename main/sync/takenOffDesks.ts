@@ -6,7 +6,7 @@ import { SYNC_TABLES } from '../db/schema/sync.ts'
 import { getMeta, setMeta } from '../db/session.ts'
 import { sql, sqlValue } from '../db/statements.ts'
 import { keepBase, UNKNOWN_BASE } from './bases.ts'
-import { settleCarried } from './carriedOff.ts'
+import { settleCarried, settleCarriedTask } from './carriedOff.ts'
 import { forgetPlaces } from './ownPlacings.ts'
 import { type Gone, noteGone, readGone } from './rows.ts'
 import { deskScope, scopeOfRow } from './scopes.ts'
@@ -67,4 +67,5 @@ export function takeOffDesk(type: SyncItemType, id: string, root: string, gone?:
     sql('DELETE FROM sync_gone WHERE type = ? AND id = ? AND scope = ?').run(type, id, scope)
   })
   if (type === 'widget') settleCarried(id, deskScope(root))
+  if (type === 'node') settleCarriedTask(id, deskScope(root))
 }

@@ -69,7 +69,6 @@ export function writeItem({ item, source, ours, isRepaired, isElsewhere }: Arriv
   // Once they are joined, they count as known.
   const known = type === 'row' && ours ? [ours.cells_json, baseOf(type, id) ?? ours.cells_json] : []
   const hasNews = type === 'widget' && source.kind === 'shared' && ours !== null && hasNewWords(ours, given)
-  const unsentSince = type === 'widget' && ours?.trashed_at != null ? baseOf(type, id) : undefined
   const joined =
     mine && (mine.needs_sync === 1 || hasUnsentWords) && wordsOfFile === undefined ? joinWords(type, mine, given, merged, values) : null
   if (type === 'widget' && values.kind === 'custom' && source.kind !== 'personal' && typeof values.content === 'string')
@@ -136,7 +135,7 @@ export function writeItem({ item, source, ours, isRepaired, isElsewhere }: Arriv
     ...(byOthers && { [BY_OTHERS]: 1 }),
   })
   const left = ours && type === 'widget' && source.kind === 'personal' ? fileLeftBehind(ours, { values, times: merged.times }) : null
-  written.push({ type, id, values, before: ours, fromDesk: source.kind === 'shared', isApart, fileBehind: behind ?? left, unsentSince })
+  written.push({ type, id, values, before: ours, fromDesk: source.kind === 'shared', isApart, fileBehind: behind ?? left })
 }
 
 const isPlacedLater = (theirs: EditTimes, ours: EditTimes): boolean =>

@@ -14,8 +14,6 @@ export interface Written {
   fileBehind?: string | null
   /** What others wrote in it, from the text that both had, before they heard that it was carried off their desk. */
   othersWords?: { text: string; base: string }
-  /** It was in the trash here with words that never went out, which began from this text. */
-  unsentSince?: string | undefined
   /** Words of two people did not go together, which has not been told here yet. */
   isApart?: boolean
   /** Somebody deleted the widget, and it stays for what was written in it here. */

@@ -52,7 +52,7 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
     await refresh()
   }
   const place = useRef<HTMLElement>(null)
-  useKeysForNext(place, kindOf)
+  useKeysForNext(place, kindOf, `:has(> [data-task-id="${task.id}"])`)
   return (
     <div
       // With the details below it.

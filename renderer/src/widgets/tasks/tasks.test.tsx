@@ -399,6 +399,17 @@ test('notes are saved when the details close, and newer typing is not replaced b
   await vi.waitFor(() => expect(patches).toEqual([{ description: 'Ring first' }, { description: 'Ring first, then go' }]))
 })
 
+test('the keyboard stays with a task that its new day takes to another group', async () => {
+  const content = JSON.stringify({ filter: 'open', group: 'due', expanded: ['a'] })
+  await show(TaskListWidget, { content }, [node('desk', { parentId: null }), node('a'), node('b')])
+  const due = screen.getByLabelText('Due')
+  due.focus()
+  await act(async () => void fireEvent.change(due, { target: { value: '2099-03-12' } }))
+  await act(() => new Promise((done) => setTimeout(done, 20)))
+  expect(screen.getByLabelText('Due')).not.toBe(due)
+  expect(document.activeElement).toBe(screen.getByLabelText('Due'))
+})
+
 test('a date is kept while its day is typed anew, and a task that is done can still be let go of', () => {
   const patches: NodePatch[] = []
   const task = node('a', { dueDate: day(12), dependsOn: 'b' })
