@@ -8,6 +8,7 @@ interface Said {
 }
 /** A comment with the answers to it, in the order of its marks. */
 export interface MarkedComment extends Said {
+  resolved?: boolean
   replies?: readonly Said[]
 }
 

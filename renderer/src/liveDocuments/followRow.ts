@@ -16,7 +16,7 @@ export function followRow(row: RowOfDocument, live: LiveDocument): () => void {
     clearTimeout(timer)
     const windows = [...live.connection.awareness.getStates().keys()].sort((one, other) => one - other)
     const wait = REST_MS + Math.max(0, windows.indexOf(live.doc.clientID)) * NEXT_MS
-    timer = setTimeout(() => void (live.isReady && bodyRev > row.revision && row.takeIn(live)), wait)
+    timer = setTimeout(() => void (live.isReady && bodyRev > row.revision && row.takeIn(live, true)), wait)
   })
   const nameIn = ({ list }: ReturnType<typeof useDocumentsStore.getState>) => list.find(({ id }) => id === row.id)?.title
   const stopNames = useDocumentsStore.subscribe((now, before) => {

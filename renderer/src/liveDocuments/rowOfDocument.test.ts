@@ -106,6 +106,11 @@ test('a document that comes out of the trash gets what was written in the shared
   const written = { text: 'Bring cups and plates' }
   const live = { isCopy: () => true, noteCopy() {}, stored: async () => written } as unknown as LiveDocument
   const row = new RowOfDocument({ id: 'plan', title: 'Plan', role: 'editor', orgId: 'market', body: '{}' } as LiveDocMeta)
-  for (let time = 0; time < 2; time++) await row.takeIn(live)
+  await row.takeIn(live)
+  row.keep(live, written, true)
+  await row.takeIn(live, true)
   expect([stored.body, stored.bodyRev]).toEqual([written, 5])
+  Object.assign(stored, { body: { text: 'Bring cups' }, bodyRev: 6 })
+  for (let time = 0; time < 2; time++) await row.takeIn(live, true)
+  expect([stored.body, stored.bodyRev]).toEqual([written, 7])
 })

@@ -86,7 +86,8 @@ export class RowOfDocument {
     return this.#rev
   }
 
-  takeIn(live: LiveDocument): Promise<void> {
+  /** `isFollowed`: by an open editor, some time after the stored one has changed. */
+  takeIn(live: LiveDocument, isFollowed = false): Promise<void> {
     return this.#inTurn(async () => {
       // What was typed last belongs to it.
       await settleDocument(this.id)
@@ -97,7 +98,7 @@ export class RowOfDocument {
       if (!row || !this.#isThere) return
       await this.#takeTitle(row)
       await this.#take(live, row)
-      await this.#bringUpToDate(live, row)
+      if (isFollowed) await this.#bringUpToDate(live, row)
     })
   }
 
@@ -187,7 +188,7 @@ export class RowOfDocument {
 
   /** Out of the trash comes the copy that went there, without what was written in the shared one meanwhile. */
   async #bringUpToDate(live: LiveDocument, { body }: Document): Promise<void> {
-    if (this.#meta.role === 'viewer' || !live.isCopy(await markOf(body))) return
+    if (!this.#written || sameBody(body, this.#written) || !live.isCopy(await markOf(body))) return
     const now = await live.stored()
     if (sameBody(now, body)) return
     this.#written = null

@@ -4,6 +4,7 @@ import { GapCursor } from '@tiptap/pm/gapcursor'
 import { NodeSelection, Selection } from '@tiptap/pm/state'
 import type { CommandId } from '../../../shared/commands.ts'
 import { commandRegistry, type EditorCommand, readOnlyGate, verbCommand } from '../editorKit/index.ts'
+import { leaveWord } from '../lib/richText/besideWords.ts'
 import { redoDepth, undoDepth } from './steps.ts'
 import { clearFormatting } from './textStyle.ts'
 
@@ -207,7 +208,7 @@ export function buildWriteCommands({ editor, readOnly, pageView, actions }: Writ
 
   const insert = (id: string, label: string, shortLabel: string | undefined, icon: string, run: () => unknown, keywords: string) =>
     add('Insert', id, label, icon, run, { ...gate, keywords, ...(shortLabel && { shortLabel }) })
-  const table = edit((chain) => chain.insertTable({ rows: 3, cols: 3, withHeaderRow: true }))
+  const table = edit((chain) => chain.command(leaveWord).insertTable({ rows: 3, cols: 3, withHeaderRow: true }))
   const contents = edit((chain) => chain.insertTableOfContents())
   const footnote = () => {
     // Its own field opens only for whoever is in the text.
@@ -224,7 +225,7 @@ export function buildWriteCommands({ editor, readOnly, pageView, actions }: Writ
     'Insert horizontal line',
     'Horizontal line',
     'horizontal_rule',
-    behind(edit((chain) => chain.setHorizontalRule())),
+    behind(edit((chain) => chain.command(leaveWord).setHorizontalRule())),
     'horizontal rule separator divider',
   )
   verb('Insert', 'insert-snippet', 'insertSnippet', behind(actions.insertSnippet), {

@@ -7,6 +7,7 @@ import { READ_ONLY_REASON } from '../editorKit/index.ts'
 import { textSizeOf } from '../elements/index.ts'
 import { answerCalls } from '../lib/api/fakeApi.ts'
 import { type DocumentEditorProps, documentEditorOf } from '../lib/documents/editors.tsx'
+import { besideWords } from '../lib/richText/besideWords.ts'
 import { buildDocEditorExtensions } from '../lib/richText/extensions.ts'
 import { editorMarkup } from '../lib/richText/pastedMarkdown.ts'
 import { sanitizeHtml } from '../lib/services/sanitizeHtml.ts'
@@ -23,7 +24,6 @@ import { trackChanges } from './extensions/trackChanges.ts'
 import { watchFacts } from './facts.ts'
 import { keepSteps, recallSteps } from './keptSteps.ts'
 import { pasteRows } from './pasteText.ts'
-import { besideWords } from './pictures.ts'
 import { applyStyleEverywhere, captureStyle, clearFormattingKey, describeCapturedStyle } from './textStyle.ts'
 import { insertImported } from './useDocActions.ts'
 
@@ -555,7 +555,7 @@ test('a footnote stands behind the selected words', () => {
 test('what is let go over a word goes above or below its paragraph', () => {
   const seen = [2, 3, 5].map((at) => {
     const editor = write('Jam', 'free')
-    editor.commands.setTextSelection(besideWords(editor, at))
+    editor.commands.setTextSelection(besideWords(editor.state.doc, at))
     editor.commands.insertContent([{ type: 'horizontalRule' }, { type: 'paragraph' }])
     return editor.getText({ blockSeparator: '|', textSerializers: { horizontalRule: () => '*' } }).replace(/\|+/g, '|')
   })

@@ -12,10 +12,10 @@ import { showNotice } from '../lib/notice/notices.ts'
 import { insertOffer } from '../lib/pastePayload/insertOffer.ts'
 import { textTarget } from '../lib/pastePayload/intoText.ts'
 import { storeNodePictures } from '../lib/pastePayload/storePictures.ts'
+import { besideWords, isInWord, outsideWord } from '../lib/richText/besideWords.ts'
 import { prepareTree } from '../lib/richText/body.ts'
 import { takeLargeForms } from './pasteLargeTable.ts'
 import { pasteWords } from './pasteText.ts'
-import { besideWords } from './pictures.ts'
 
 const MOST_TEXT = 2 * 1024 * 1024
 const isFilesDrag = (data: DataTransfer | null) => !!data?.types.includes(FILE_DRAG_TYPE)
@@ -38,7 +38,7 @@ async function insertWordFile(editor: Editor, file: File, at: number | undefined
   const { nodes } = await storeNodePictures(htmlToNodes(read.html, { keepEmpty: true }))
   if (editor.isDestroyed) return
   const content = prepareTree({ type: 'doc', content: nodes as JSONContent[] }, editor.schema).content ?? []
-  editor.commands.insertContentAt(Math.min(at ?? editor.state.selection.to, editor.state.doc.content.size), content)
+  editor.commands.insertContentAt(outsideWord(editor.state.doc, at ?? editor.state.selection.to), content)
   if (read.notKept) showNotice({ text: `“${file.name}” is in the text.${tellNotKept(read.notKept)}`, icon: 'info' }, 10_000)
 }
 
@@ -52,8 +52,16 @@ export function takeTexts(editor: Editor, data: DataTransfer | null, at?: number
   void Promise.all(texts.map(async (file) => decodeText(new Uint8Array(await file.arrayBuffer())))).then((read) => {
     if (editor.isDestroyed || !read.length) return
     editor.view.focus()
-    if (at !== undefined) editor.commands.setTextSelection(Math.min(at, editor.state.doc.content.size))
-    pasteWords(editor, read.join('\n\n'))
+    const words = read.join('\n\n')
+    const { doc } = editor.state
+    if (at !== undefined) editor.commands.setTextSelection(Math.min(at, doc.content.size))
+    if (at !== undefined && isInWord(doc, at) && words.trim().includes('\n')) {
+      // Its first and last line would go on in the halves of the word: it begins in a line of its own.
+      const beside = besideWords(doc, at)
+      const own = beside < at ? beside : beside + 2
+      editor.chain().insertContentAt(beside, { type: 'paragraph' }).setTextSelection(own).run()
+    }
+    pasteWords(editor, words)
   })
   const words = files.filter(({ name }) => officeDocType(name) === 'doc')
   for (const file of words) void insertWordFile(editor, file, at)
@@ -70,7 +78,7 @@ export function takeDrop(editor: Editor, event: DragEvent, documentId: string): 
   const goThere = (isWidget: boolean) => {
     editor.view.focus()
     if (place === undefined) return
-    editor.commands.setTextSelection(isWidget ? besideWords(editor, place) : Math.min(place, editor.state.doc.content.size))
+    editor.commands.setTextSelection(isWidget ? besideWords(editor.state.doc, place) : Math.min(place, editor.state.doc.content.size))
   }
   if (isFilesDrag(data)) {
     const read = parseFileDragPayload(data?.getData(FILE_DRAG_TYPE) ?? '')

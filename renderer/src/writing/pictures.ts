@@ -4,6 +4,7 @@ import { api } from '../lib/api/index.ts'
 import { showNotice } from '../lib/notice/notices.ts'
 import { pictureInFile } from '../lib/pastePayload/drawMarkup.ts'
 import { askForText } from '../lib/prompt/prompts.ts'
+import { besideWords } from '../lib/richText/besideWords.ts'
 import { keepPlace } from '../lib/richText/keepPlace.ts'
 import { showPicture } from '../lib/richText/showPicture.ts'
 import { picturesIn, storePictures } from '../lib/richText/storePictures.ts'
@@ -27,13 +28,6 @@ async function store(file: File): Promise<JSONContent | null> {
   }
 }
 
-/** Where a picture or widget goes that is let go over words: above or below their paragraph, or it would tear one of them apart. */
-export function besideWords({ state: { doc } }: Editor, at: number): number {
-  const place = doc.resolve(Math.min(at, doc.content.size))
-  if (!place.parent.isTextblock) return place.pos
-  return place.parentOffset * 2 < place.parent.content.size ? place.start() : place.end()
-}
-
 export async function insertPictures(editor: Editor, files: readonly File[], at?: number): Promise<void> {
   const place = keepPlace(editor)
   const pictures = (await Promise.all(files.filter(isPicture).map(store))).filter((picture) => picture !== null)
@@ -43,7 +37,7 @@ export async function insertPictures(editor: Editor, files: readonly File[], at?
   if (at === undefined) place.insert(content)
   else {
     place.end()
-    editor.chain().focus().insertContentAt(besideWords(editor, at), content).run()
+    editor.chain().focus().insertContentAt(besideWords(editor.state.doc, at), content).run()
   }
   if (!isWritingOn()) showPicture(editor, String(pictures.at(-1)?.attrs?.src))
 }

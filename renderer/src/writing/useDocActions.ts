@@ -5,6 +5,7 @@ import { type Fragment, DOMParser as NodeParser } from '@tiptap/pm/model'
 import { Selection } from '@tiptap/pm/state'
 import { useMemo, useRef } from 'react'
 import type { DocumentExport, FileComment } from '../../../bridge/families/office.ts'
+import { counted } from '../../../shared/counted.ts'
 import type { HeadingStyles } from '../../../shared/writing/headingStyles.ts'
 import { type DocPageSetup, normalizePageSetup } from '../../../shared/writing/pageSetup.ts'
 import { api } from '../lib/api/index.ts'
@@ -88,7 +89,7 @@ function makeActions(now: () => DocActionsOptions): DocActions {
       const html = await withTables(withSnippetTexts(editorMarkup(editor), editor.view.dom))
       return run({ html, title: title || 'document', page, headingStyles })
     })
-    if (answer?.path) tell(`Saved ${answer.path}`, 'check_circle')
+    if (answer?.path) tell(`Saved ${answer.path}${answer.notKept ? `.${tellNotKept(answer.notKept)}` : ''}`, 'check_circle')
   }
 
   return {
@@ -148,9 +149,11 @@ function makeActions(now: () => DocActionsOptions): DocActions {
     exportDocx: exportAs('save the Word file', async (input) => {
       const { editor, threads } = now()
       const marked = markComments(editor.state, threads)
-      if (!marked) return api.office.exportDocx(input)
+      const left = threads.length - (marked?.comments.length ?? 0)
+      const notKept = left ? counted(left, 'comment whose words were not found', 'comments whose words were not found') : undefined
+      if (!marked) return { ...(await api.office.exportDocx(input)), notKept }
       const html = await withTables(withSnippetTexts(editorMarkup(editor, marked.doc), editor.view.dom))
-      return api.office.exportDocx({ ...input, html, comments: marked.comments })
+      return { ...(await api.office.exportDocx({ ...input, html, comments: marked.comments })), notKept }
     }),
     exportPdf: exportAs('save the PDF', (input) => api.office.exportPdf(input)),
     exportHtml: exportAs('save the web page', async (input) => {

@@ -679,4 +679,10 @@ test('comments go along with their words, each once, and come back', async () =>
     { author: 'Ben', text: 'Seven.\nOr so.', time: 120_000, parent: 0, ...place },
   ])
   expect(read.html).not.toMatch(/[\ue0c0\ue0c1]/)
+  // The library writes no such thing for a comment without answers.
+  const alone = [{ author: 'Ann', createdAt: 0, lines: ['Done?'], resolved: true }]
+  const resolved = await readWord(await writeWord({ html, title: 'Plan', page: defaultPageSetup(), files: {}, comments: alone }), {
+    takesComments: true,
+  })
+  expect(resolved.comments).toEqual([{ author: 'Ann', text: 'Done?', resolved: true, ...place }])
 })

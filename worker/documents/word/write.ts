@@ -189,7 +189,9 @@ export async function writeWord({ html, title, page, files, headingStyles = {}, 
   // Some readers number comments and footnotes together, and would show the words of another note: the comments follow.
   const first = html.split('data-footnote').length
   const said = comments
-    .flatMap((comment, thread) => [comment, ...(comment.replies ?? [])].map((one, answer) => ({ ...one, thread, answer })))
+    .flatMap((comment, thread) =>
+      [comment, ...(comment.replies ?? [])].map((one, answer) => ({ ...one, thread, answer, resolved: comment.resolved === true })),
+    )
     .map((one, at) => ({ ...one, id: first + at }))
   const context: BlockContext = {
     pictures: await readPictures(nodes, files),
@@ -212,7 +214,7 @@ export async function writeWord({ html, title, page, files, headingStyles = {}, 
     styles: stylesFor(headingStyles),
     numbering: { config: [BULLETS, ...context.numberings] },
     comments: {
-      children: said.flatMap(({ id, thread, answer, author, createdAt, lines }) => {
+      children: said.flatMap(({ id, thread, answer, resolved, author, createdAt, lines }) => {
         const children = lines.map((line) => new Paragraph(xmlText(line)))
         const about = {
           id,
@@ -220,6 +222,8 @@ export async function writeWord({ html, title, page, files, headingStyles = {}, 
           date: new Date(createdAt || 0),
           children,
           ...(answer > 0 && { parentId: id - answer }),
+          // The library notes what is resolved only where a comment answers another, be it one that is not there.
+          ...(resolved && { resolved, parentId: answer ? id - answer : -1 }),
         }
         return placed.has(`/${thread}`) ? [about] : []
       }),

@@ -2,6 +2,7 @@
 import type { Editor, JSONContent } from '@tiptap/core'
 import type { DocNode } from '../../../../shared/interchange/forms.ts'
 import { looksTabular } from '../../../../shared/interchange/textRows.ts'
+import { leaveWord } from '../richText/besideWords.ts'
 import { prepareTree } from '../richText/body.ts'
 import { type KeptPlace, keepPlace } from '../richText/keepPlace.ts'
 import { showPicture } from '../richText/showPicture.ts'
@@ -20,7 +21,7 @@ export function insertNodes(editor: Editor, nodes: readonly DocNode[], at?: numb
     typeof at === 'object'
       ? at.insert(given)
       : at === undefined
-        ? editor.chain().focus().insertContent(given).run()
+        ? (isLine ? editor.chain().focus() : editor.chain().focus().command(leaveWord)).insertContent(given).run()
         : editor.chain().focus().insertContentAt(Math.min(at, editor.state.doc.content.size), given).run()
   const picture = content.findLast(({ type }) => type === 'image')
   // A text on a desk must not move the desk.

@@ -3,6 +3,7 @@
 import type { Editor, JSONContent } from '@tiptap/core'
 import type { Transaction } from '@tiptap/pm/state'
 import { isWritingOn, latestPress } from '../writingOn.ts'
+import { leaveWord, outsideWord } from './besideWords.ts'
 
 interface Transacted {
   transaction: Transaction
@@ -36,13 +37,16 @@ export function keepPlace(editor: Editor): KeptPlace {
       end()
       if (editor.isDestroyed) return false
       const { selection } = editor.state
+      const isBlock = editor.schema.nodes[content[0]?.type ?? '']?.isBlock
       const chain = isWritingOn(press) && !editor.view.hasFocus() ? editor.chain() : editor.chain().focus()
-      if (isSame && selection.from === from && selection.to === to) return chain.insertContent(content).run()
+      if (isSame && selection.from === from && selection.to === to)
+        return (isBlock ? chain.command(leaveWord) : chain).insertContent(content).run()
       // What was written since goes on behind it, and needs no empty line.
-      const { parent, parentOffset } = editor.state.doc.resolve(from)
+      const at = isBlock ? outsideWord(editor.state.doc, from) : from
+      const { parent, parentOffset } = editor.state.doc.resolve(at)
       const last = content.at(-1)
       const isLineMade = parent.isTextblock && parentOffset < parent.content.size && last?.type === 'paragraph' && !last.content
-      return chain.insertContentAt(from, isLineMade ? content.slice(0, -1) : content, { updateSelection: false }).run()
+      return chain.insertContentAt(at, isLineMade ? content.slice(0, -1) : content, { updateSelection: false }).run()
     },
   }
 }

@@ -1,5 +1,7 @@
+import { Editor } from '@tiptap/core'
 import { expect, test } from 'vitest'
 import { writeOfficeMarkup } from './copiedMarkup.ts'
+import { buildDocEditorExtensions } from './extensions.ts'
 import { readOfficeMarkup } from './officeMarkup.ts'
 
 test.each([
@@ -35,6 +37,27 @@ test('copied footnotes keep their words in other programs, and are footnotes aga
   expect(holder.textContent).toBe('Said[1], twice[2][1] By the baker[2] So & so')
   expect(readOfficeMarkup(holder.innerHTML)).toBe(html)
   expect(readOfficeMarkup(holder.innerHTML.replaceAll('href="', 'href="about:blank'))).toBe(html)
+})
+
+test.each([
+  '<a name="sdfootnote1anc" href="#sdfootnote1sym"><sup>[1]</sup></a> so</p><div><p><a name="sdfootnote1sym" href="#sdfootnote1anc">[1]</a> By the baker</p></div>',
+  '<a name="_ftnref1" href="#_ftn1">[1]</a> so</p><div><p><a name="_ftn1" href="#_ftnref1">[1]</a> By the baker</p></div>',
+])('footnotes that went through a text without any are footnotes again: %s', (copied) => {
+  const editor = new Editor({ extensions: buildDocEditorExtensions({}) })
+  // Twice the same part.
+  for (const words of ['Said', 'Heard'])
+    editor.commands.insertContentAt(editor.state.doc.content.size, readOfficeMarkup(`<p>${words}${copied}`, false))
+  const holder = document.createElement('div')
+  holder.innerHTML = readOfficeMarkup(editor.getHTML())
+  const notes = [...holder.querySelectorAll('sup')].map(({ dataset, parentElement }) => [parentElement?.textContent, dataset.footnote])
+  expect([notes, holder.querySelector('a')]).toEqual([
+    [
+      ['Said so', 'By the baker'],
+      ['Heard so', 'By the baker'],
+    ],
+    null,
+  ])
+  editor.destroy()
 })
 
 test('rows of a table take their footnotes along, and give them back', () => {

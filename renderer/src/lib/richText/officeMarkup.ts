@@ -22,12 +22,25 @@ function readFont(font: HTMLElement): void {
 
 const FOLLOWS = Node.DOCUMENT_POSITION_FOLLOWING
 const isSign = ({ textContent }: Element) => /^\S{0,8}$/.test(textContent?.trim() ?? '')
+/** Our own and those of word processors: "sdfootnote1anc" leads to "sdfootnote1sym", "_ftnref1" to "_ftn1". */
+const NOTE_LINK = /#(sd(?:foot|end)note\d+|_(?:ftn|edn))(?:(anc|sym)|(ref)?(\d+))$/
+/** Texts that show no footnotes keep the links without their names, which the other end still says. */
+function nameOf(link: HTMLAnchorElement): string | null {
+  const [, note, end, ref, number] = NOTE_LINK.exec(link.getAttribute('href') ?? '') ?? []
+  const own = end ? (end === 'anc' ? 'sym' : 'anc') : `${ref ? '' : 'ref'}${number}`
+  return link.getAttribute('name') || (note ? note + own : null)
+}
+
 /** A mark leads to its note, and the note leads back. So does a table of contents: by its titles, to whole chapters. */
 export function notesIn(holder: HTMLElement) {
-  const links = [...holder.querySelectorAll<HTMLAnchorElement>('a[name][href*="#"]')]
-  const byName = new Map(links.map((link) => [link.getAttribute('name'), link]))
-  // Browsers and programs put the address of the page before it.
-  const targetOf = (link: HTMLAnchorElement) => byName.get(/#(.*)/.exec(link.getAttribute('href') ?? '')?.[1] ?? '')
+  const links = [...holder.querySelectorAll<HTMLAnchorElement>('a[href*="#"]')].filter(nameOf)
+  const byName = Map.groupBy(links, nameOf)
+  // Browsers and programs put the address of the page before it. Parts that were copied one after the other begin with the same names.
+  const targetOf = (link: HTMLAnchorElement) => {
+    const alike = byName.get(nameOf(link)) ?? []
+    const targets = byName.get(/#(.*)/.exec(link.getAttribute('href') ?? '')?.[1] ?? '') ?? []
+    return targets.length === alike.length ? targets[alike.indexOf(link)] : undefined
+  }
   return links.flatMap((mark) => {
     const back = targetOf(mark)
     if (!back || targetOf(back) !== mark || !(mark.compareDocumentPosition(back) & FOLLOWS) || !isSign(mark)) return []
@@ -118,7 +131,7 @@ const TASK_SIGN = /<span data-task-sign(?:="")?>[☑☐] <\/span>/g
 export function readOfficeMarkup(copied: string, showsNotes = true): string {
   const html = copied.replace(TASK_SIGN, '')
   const isOffice = WORD_PROCESSOR.test(html)
-  if (!isOffice && !/<font\b|\salign=|line-height|<a\b[^>]*\sname=/i.test(html)) return html
+  if (!isOffice && !/<font\b|\salign=|line-height|<a\b[^>]*\s(?:name=|href="[^"]*#(?:sd\w+note|_ftn|_edn))/i.test(html)) return html
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   if (showsNotes) readNotes(body)
   else bracketNotes(body)

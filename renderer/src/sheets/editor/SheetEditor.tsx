@@ -28,7 +28,7 @@ import type { SheetContext } from './context.ts'
 import { acceptDrag, takeDrop } from './drops.ts'
 import { commitEdit, typeText } from './editing.ts'
 import styles from './editor.module.css'
-import { exportFile, importFile, withEveryCell } from './files.ts'
+import { exportFile, importFile, isOneOfSeveral, withEveryCell } from './files.ts'
 import { GridHost } from './GridHost.tsx'
 import { answerMove } from './heads.ts'
 import { keepTyped } from './keepTyped.ts'
@@ -176,6 +176,8 @@ export function SheetEditor(props: DocumentEditorProps) {
       providePrintRequest(documentId, () => {
         commitEdit(session)
         const { body } = session.state
+        if (isOneOfSeveral(session))
+          session.tell(`On paper comes the open sheet, “${sheetOf(body).name}”. The others are printed by themselves.`)
         const sheet = buildSheetPrintModel(body, body.activeSheet, {
           calculator: session.calculator,
           chartSnapshots: chartSnapshots(sheetOf(body), session.cellText),

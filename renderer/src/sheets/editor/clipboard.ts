@@ -226,7 +226,7 @@ export function pasteCells(session: SheetSession, text: string, given?: string, 
   if (session.changeBody(pasted, { ...selectionOfBlock(covered), run })) makeRoomForFigures(session, covered, run)
   for (let r = covered.r0; hidden.size && r <= covered.r1; r++) {
     if (!hidden.has(r)) continue
-    session.tell('Some of it went into rows that the filter hides. Undo takes it back.')
+    session.tellOfStep('Some of it went into rows that the filter hides. Undo takes it back.')
     break
   }
   // What was cut is where it belongs now; pasted once more it is a copy.

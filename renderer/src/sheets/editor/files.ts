@@ -86,7 +86,7 @@ export async function importFile(session: SheetSession, onImported: (fileName: s
     session.changeBody(bodyOfFile(answer.body, name, answer.isSettled === true), { anchor: corner, active: corner, reveal: corner })
     onImported(name)
     const replaced = hadCells ? ` ${BROUGHT_BACK}.` : ''
-    session.tell(
+    session.tellOfStep(
       `Imported ${name || 'file'}. Values + formulas where available; styling is approximate.${replaced}${tellNotKept(textOf(answer.notKept))}`,
     )
   } catch (error) {
@@ -128,6 +128,10 @@ export function valuesOf({ state, sheet, valueText }: SheetSession): SheetBody {
   return { ...state.body, sheets: [filled], activeSheet: 0 }
 }
 
+/** What holds the open sheet alone leaves others out. */
+export const isOneOfSeveral = ({ state }: SheetSession): boolean =>
+  state.body.sheets.filter(({ rows }) => rows.some((row) => row.some(Boolean))).length > 1
+
 export async function exportFile(session: SheetSession, title: string, format: 'xlsx' | 'csv'): Promise<void> {
   commitEdit(session)
   try {
@@ -137,7 +141,7 @@ export async function exportFile(session: SheetSession, title: string, format: '
     const answer: unknown = await api.sheet.export({ title, body: told, format })
     const path = isObject(answer) ? textOf(answer.path) : ''
     const stays = body.sheets.some(({ charts, pivots }) => charts?.length || pivots?.length)
-    const isPart = format === 'csv' && session.state.body.sheets.filter(({ rows }) => rows.some((row) => row.some(Boolean))).length > 1
+    const isPart = format === 'csv' && isOneOfSeveral(session)
     const notes = [
       isPart && ` Such a file holds one sheet: this is “${session.sheet.name}”.`,
       stays && ' Charts and pivot tables stay here: the file holds the cells.',

@@ -83,6 +83,9 @@ test('tabs have names that formulas can use, and keep what points at them', () =
   expect(session.sheet.name).toBe('IT’S NEW 2')
   deleteTab(session, 0)
   expect([session.state.body.sheets.length, session.tab, session.sheet.name]).toEqual([1, 0, 'IT’S NEW 2'])
+  expect(session.state.notice).toContain('Undo brings it back')
+  session.undo()
+  expect([session.state.body.sheets.length, session.state.notice]).toEqual([2, null])
 })
 
 test('a newer version from elsewhere takes the place of the open one without ending what is typed', () => {

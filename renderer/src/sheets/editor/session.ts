@@ -89,6 +89,8 @@ export class SheetSession {
   readonly #filterEnd = remember<number>()
   #slices: ReturnType<typeof setTimeout> | undefined
   #noticeTimer: ReturnType<typeof setTimeout> | undefined
+  /** The notice says what the latest step did. */
+  #isOfStep = false
   #isOver = false
 
   constructor(body: SheetBody, { readOnly, onChange, history = new EditHistory<Step>(), places = new Map() }: SessionOptions) {
@@ -287,6 +289,7 @@ export class SheetSession {
   }
   #travel(step: Step | undefined): void {
     if (!step) return
+    if (this.#isOfStep) this.tell(null)
     this.#take(step.body, { anchor: step.anchor, active: step.active, reveal: placeOf(step), edit: null, point: null })
     this.#onChange(step.body)
   }
@@ -312,8 +315,15 @@ export class SheetSession {
   /** One line above the tabs; it goes by itself. */
   tell(notice: string | null, milliseconds = 8000): void {
     clearTimeout(this.#noticeTimer)
+    this.#isOfStep = false
     this.store.setState({ notice })
     if (notice) this.#noticeTimer = setTimeout(() => this.store.setState({ notice: null }), milliseconds)
+  }
+
+  /** Goes with the step when that is undone: one more Undo would take back what was done before. */
+  tellOfStep(notice: string): void {
+    this.tell(notice)
+    this.#isOfStep = true
   }
 
   openFind(replace: boolean): void {

@@ -61,5 +61,5 @@ export function deleteTab(session: SheetSession, index: number): void {
   const active = index < body.activeSheet ? body.activeSheet - 1 : Math.min(body.activeSheet, sheets.length - 1)
   const name = body.sheets[index]?.name
   if (session.changeBody({ ...body, sheets, activeSheet: active }, isActive ? fresh : {}))
-    session.tell(`“${name}” was deleted. Undo brings it back.`)
+    session.tellOfStep(`“${name}” was deleted. Undo brings it back.`)
 }

@@ -4,6 +4,7 @@ import { closeHistory } from '@tiptap/pm/history'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { DocComment, DocCommentDraft } from '../../../../shared/records/document.ts'
 import type { Node } from '../../../../shared/records/node.ts'
+import { commentMark } from '../../../../shared/writing/commentMarks.ts'
 import { defaultPageSetup } from '../../../../shared/writing/pageSetup.ts'
 import { answerCalls } from '../../lib/api/fakeApi.ts'
 import { buildDocEditorExtensions } from '../../lib/richText/extensions.ts'
@@ -12,6 +13,7 @@ import { useNodeStore } from '../../lib/stores/nodes.ts'
 import { commentDecorations, commentRanges, hasLostWords } from '../extensions/commentDecorations.ts'
 import { CommentsPane } from '../panes/CommentsPane.tsx'
 import { useDocActions } from '../useDocActions.ts'
+import { markComments } from './marksForFile.ts'
 import { useDocComments } from './useDocComments.ts'
 
 afterEach(cleanup)
@@ -45,6 +47,11 @@ test('a comment keeps to its words while they are rewritten, also for the next t
   act(() => useNodeStore.setState({ activeTaskId: 'desk', nodes: [{ id: 'desk', sharedRootId: 'desk' } as Node] }))
   expect(result.current.threads[0]?.where).toBe('Only you see this')
   expect(commentRanges(editor.state).size).toBe(0)
+  // Not shown any more, it goes on with its words, and into a file.
+  act(() => void editor.commands.insertContentAt(1, 'Not '))
+  const marked = markComments(editor.state, result.current.threads)
+  expect(marked?.doc.textContent).toBe(`Not a ${commentMark(0, false)}clp${commentMark(0, true)} of tea`)
+  expect(marked?.comments).toMatchObject([{ author: 'Ada', lines: ['Which one?'], resolved: true }])
   unmount()
   editor.destroy()
 })

@@ -1,12 +1,12 @@
-// Takes the open comments of a text along into a Word file, each at its words.
+// Takes the comments of a text along into a Word file, each at its words.
 import type { Node } from '@tiptap/pm/model'
 import type { EditorState } from '@tiptap/pm/state'
 import { commentMark, type MarkedComment } from '../../../../shared/writing/commentMarks.ts'
-import { commentRanges } from '../extensions/commentDecorations.ts'
+import { everyCommentRange } from '../extensions/commentDecorations.ts'
 import type { DocThread } from '../panes/CommentsPane.tsx'
 
 export function markComments(state: EditorState, threads: readonly DocThread[]): { doc: Node; comments: MarkedComment[] } | null {
-  const ranges = commentRanges(state)
+  const ranges = everyCommentRange(state)
   const found = threads.filter(({ id }) => ranges.has(id))
   if (!found.length) return null
   const marks = found.flatMap(({ id }, at) => {
@@ -24,6 +24,10 @@ export function markComments(state: EditorState, threads: readonly DocThread[]):
     createdAt,
     lines: body.split('\n'),
   })
-  const comments = found.map((thread) => ({ ...said(thread), ...(thread.replies.length > 0 && { replies: thread.replies.map(said) }) }))
+  const comments = found.map((thread) => ({
+    ...said(thread),
+    ...(thread.resolved && { resolved: true }),
+    ...(thread.replies.length > 0 && { replies: thread.replies.map(said) }),
+  }))
   return { doc: tr.doc, comments }
 }

@@ -12,7 +12,7 @@ import { hearCaret } from '../../lib/richText/heardCaret.ts'
 import { canOthersChange } from '../../lib/services/othersOnDesk.ts'
 import { useAccountStore } from '../../lib/stores/account.ts'
 import { useNodeStore } from '../../lib/stores/nodes.ts'
-import { commentRanges, hasLostWords } from '../extensions/commentDecorations.ts'
+import { everyCommentRange, hasLostWords } from '../extensions/commentDecorations.ts'
 import type { DocCommenting, DocReply } from '../panes/CommentsPane.tsx'
 import { commentTextIndex, makeCommentAnchor, placeOfAnchor, placeWithin } from './anchors.ts'
 import { type FiledStep, filedBy, noteFiled } from './filedStep.ts'
@@ -49,13 +49,13 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
     if (!editor || editor.isDestroyed) return
     const starters = comments.filter(({ parentId, anchor }) => !parentId && anchor)
     const index = starters.length ? commentTextIndex(editor.state.doc) : null
-    const shown = commentRanges(editor.state)
+    const shown = everyCommentRange(editor.state)
     const ranges = starters.flatMap((comment) => {
       const state = comment.resolved ? ('resolved' as const) : ('open' as const)
       const here = shown.get(comment.id)
       if (here) return [{ id: comment.id, ...here, state }]
       // Words that say the same elsewhere are not what it is about.
-      if (hasLostWords(editor.state, comment.id)) return []
+      if (hasLostWords(editor.state, comment.id)) return [{ id: comment.id, from: 0, to: 0, state }]
       const found = index && placeOfAnchor(index, comment.anchor)
       return found ? [{ id: comment.id, from: found.from, to: found.to, state }] : []
     })
@@ -71,7 +71,7 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
     let timer: ReturnType<typeof setTimeout> | undefined
     let kept: unknown = null
     const keepAll = () => {
-      const ranges = editor.isDestroyed ? null : commentRanges(editor.state)
+      const ranges = editor.isDestroyed ? null : everyCommentRange(editor.state)
       // Of a long text the whole is read, which a moved cursor is no reason for.
       if (!ranges?.size || kept === editor.state.doc) return
       kept = editor.state.doc
@@ -175,7 +175,7 @@ export function useDocComments(documentId: string, editor: Editor | null): DocCo
       onJump(id) {
         const comment = comments.find((one) => one.id === id)
         if (!editor || !comment) return
-        const found = commentRanges(editor.state).get(id) ?? placeOfAnchor(commentTextIndex(editor.state.doc), comment.anchor)
+        const found = everyCommentRange(editor.state).get(id) ?? placeOfAnchor(commentTextIndex(editor.state.doc), comment.anchor)
         if (found) editor.chain().focus().setTextSelection(found).scrollIntoView().run()
         else if (comment.anchorId) {
           const mark = editor.view.dom.querySelector(`[data-comment-id="${CSS.escape(comment.anchorId)}"]`)

@@ -7,6 +7,7 @@ import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { type CommentAnchor, collapseWhitespace } from '../../../../shared/liveDocuments/commentAnchors.ts'
 import { commentTextIndex, makeCommentAnchor, placeWithin, type TextIndex } from '../comments/anchors.ts'
 
+/** Empty while its words are not there. */
 export interface CommentRange {
   id: string
   from: number
@@ -28,6 +29,8 @@ interface Marked {
   gone: ReadonlyMap<string, CommentAnchor>
   /** What comments were about before a part of it was taken away, by their ids. */
   whole: ReadonlyMap<string, CommentAnchor>
+  /** Those whose words are followed, but not shown. */
+  resolved: ReadonlySet<string>
 }
 const key = new PluginKey<Marked>('zvCommentDecorations')
 const META = 'zvSetCommentRanges'
@@ -35,12 +38,14 @@ const META = 'zvSetCommentRanges'
 export function buildCommentDecorations(doc: Node, ranges: readonly CommentRange[]): DecorationSet {
   const within = (at: number) => Math.min(doc.content.size, Math.max(0, at))
   const marks = ranges
-    .filter(({ state, from, to }) => state !== 'resolved' && within(to) > within(from))
-    .map(({ id, from, to }) => markOf({ id, from: within(from), to: within(to) }))
+    .filter(({ from, to }) => within(to) > within(from))
+    .map(({ id, from, to, state }) => markOf({ id, from: within(from), to: within(to) }, state === 'resolved'))
   return DecorationSet.create(doc, marks)
 }
-const markOf = ({ id, from, to }: { id: string; from: number; to: number }) =>
-  Decoration.inline(from, to, { class: 'zv-comment', 'data-comment-id': id }, { commentId: id, inclusiveStart: false, inclusiveEnd: false })
+const markOf = ({ id, from, to }: { id: string; from: number; to: number }, isResolved: boolean) => {
+  const look = isResolved ? {} : { class: 'zv-comment', 'data-comment-id': id }
+  return Decoration.inline(from, to, look, { commentId: id, inclusiveStart: false, inclusiveEnd: false })
+}
 
 /** Marks that reach over several blocks stand there in pieces. */
 function rangesOf(set: DecorationSet | undefined): ReadonlyMap<string, { from: number; to: number }> {
@@ -52,8 +57,12 @@ function rangesOf(set: DecorationSet | undefined): ReadonlyMap<string, { from: n
   return ranges
 }
 
-/** Where the highlighted words are now, by comment, after all that was typed since. */
-export const commentRanges = (state: EditorState) => rangesOf(key.getState(state)?.set)
+/** Where the words of all comments are now, after all that was typed since. */
+export const everyCommentRange = (state: EditorState) => rangesOf(key.getState(state)?.set)
+
+/** Only of those that are highlighted. */
+export const commentRanges = (state: EditorState): ReturnType<typeof rangesOf> =>
+  new Map([...everyCommentRange(state)].filter(([id]) => !key.getState(state)?.resolved.has(id)))
 
 export const hasLostWords = (state: EditorState, id: string): boolean => key.getState(state)?.gone.has(id) ?? false
 
@@ -75,10 +84,10 @@ const takesAway = ({ mapping }: Transaction) =>
     return takes
   })
 
-function follow(transaction: Transaction, { set, gone, whole }: Marked): Marked {
+function follow(transaction: Transaction, { set, gone, whole, resolved }: Marked): Marked {
   let next = set.map(transaction.mapping, transaction.doc)
   const isCut = takesAway(transaction)
-  if (!isCut && !gone.size && !whole.size) return { set: next, gone, whole }
+  if (!isCut && !gone.size && !whole.size) return { set: next, gone, whole, resolved }
   const still = new Map(gone)
   const parted = new Map(whole)
   const left = rangesOf(next)
@@ -104,7 +113,7 @@ function follow(transaction: Transaction, { set, gone, whole }: Marked): Marked 
     const place = inserted.map((range) => find(anchor, range)).find((found) => found !== null)
     if (!place) continue
     still.delete(id)
-    next = next.add(transaction.doc, [markOf({ id, ...place })])
+    next = next.add(transaction.doc, [markOf({ id, ...place }, resolved.has(id))])
   }
   for (const [id, anchor] of parted) {
     const own = left.get(id)
@@ -114,9 +123,9 @@ function follow(transaction: Transaction, { set, gone, whole }: Marked): Marked 
     parted.delete(id)
     next = next
       .remove(next.find(undefined, undefined, ({ commentId }) => commentId === id))
-      .add(transaction.doc, [markOf({ id, ...place })])
+      .add(transaction.doc, [markOf({ id, ...place }, resolved.has(id))])
   }
-  return { set: next, gone: still, whole: parted }
+  return { set: next, gone: still, whole: parted, resolved }
 }
 
 export const commentDecorations = Extension.create({
@@ -133,12 +142,13 @@ export const commentDecorations = Extension.create({
     new Plugin<Marked>({
       key,
       state: {
-        init: () => ({ set: DecorationSet.empty, gone: new Map(), whole: new Map() }),
+        init: () => ({ set: DecorationSet.empty, gone: new Map(), whole: new Map(), resolved: new Set() }),
         apply(transaction, before) {
           const ranges = transaction.getMeta(META) as readonly CommentRange[] | undefined
           if (!ranges) return transaction.docChanged ? follow(transaction, before) : before
-          const gone = new Map([...before.gone].filter(([id]) => !ranges.some((range) => range.id === id)))
-          return { set: buildCommentDecorations(transaction.doc, ranges), gone, whole: before.whole }
+          const gone = new Map([...before.gone].filter(([id]) => !ranges.some((range) => range.id === id && range.to > range.from)))
+          const resolved = new Set(ranges.filter(({ state }) => state === 'resolved').map(({ id }) => id))
+          return { set: buildCommentDecorations(transaction.doc, ranges), gone, whole: before.whole, resolved }
         },
       },
       props: { decorations: (state) => key.getState(state)?.set },

@@ -1,6 +1,7 @@
 // "/" while typing offers blocks to insert. The menu itself is drawn by `SlashMenu`, which watches the state kept here.
 import { type Editor, Extension, type Range } from '@tiptap/core'
 import { Plugin, PluginKey } from '@tiptap/pm/state'
+import { leaveWord } from '../../lib/richText/besideWords.ts'
 
 export interface SlashHooks {
   onInsertWidget: (() => void) | null
@@ -70,7 +71,7 @@ export const SLASH_COMMAND_ITEMS: readonly SlashCommandItem[] = [
     title: 'Table',
     subtitle: 'Insert a 3x3 table',
     icon: 'grid_on',
-    command: (editor, range) => at(editor, range).insertTable({ rows: 3, cols: 3, withHeaderRow: true }).run(),
+    command: (editor, range) => at(editor, range).command(leaveWord).insertTable({ rows: 3, cols: 3, withHeaderRow: true }).run(),
   },
   {
     title: 'Quote',
@@ -88,7 +89,7 @@ export const SLASH_COMMAND_ITEMS: readonly SlashCommandItem[] = [
     title: 'Divider',
     subtitle: 'A horizontal rule',
     icon: 'horizontal_rule',
-    command: (editor, range) => at(editor, range).setHorizontalRule().run(),
+    command: (editor, range) => at(editor, range).command(leaveWord).setHorizontalRule().run(),
   },
   { title: 'Insert work widget from a desk', subtitle: 'Embed a live work widget', icon: 'widgets', command: hook('onInsertWidget') },
   { title: 'Insert office file', subtitle: 'Embed a document, sheet or slides', icon: 'description', command: hook('onInsertDoc') },

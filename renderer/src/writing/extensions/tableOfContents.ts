@@ -1,6 +1,7 @@
 // The headings of a document, and how contents and footnotes get into it.
 import { type Editor, Extension } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
+import { leaveWord } from '../../lib/richText/besideWords.ts'
 import { isStruckOut } from '../words.ts'
 
 export interface HeadingEntry {
@@ -59,9 +60,12 @@ export const insertParts = Extension.create({
   addCommands: () => ({
     insertTableOfContents:
       () =>
-      ({ state, commands }) => {
+      ({ state, chain }) => {
         const items = headingsOf(state.doc).map(({ level, text }) => ({ level, text }))
-        return commands.insertContent([{ type: 'tableOfContents', attrs: { items } }, { type: 'paragraph' }])
+        return chain()
+          .command(leaveWord)
+          .insertContent([{ type: 'tableOfContents', attrs: { items } }, { type: 'paragraph' }])
+          .run()
       },
     insertFootnote:
       () =>

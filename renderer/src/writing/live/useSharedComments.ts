@@ -29,14 +29,15 @@ export function useSharedComments(meta: LiveDocMeta, editor: Editor | null): Doc
       const starters = all.filter(({ parentId, anchor }) => !parentId && anchor)
       const index = starters.length ? commentTextIndex(editor.state.doc) : null
       const ranges = starters.flatMap((comment) => {
+        const state = comment.resolved ? ('resolved' as const) : ('open' as const)
         const found = index && findShared(editor, index, comment.anchor)
-        if (!found) return []
+        if (!found) return [{ id: comment.id, from: 0, to: 0, state }]
         const key = `${comment.id} ${comment.anchor}`
         if (found.isMoved && mayWrite && comments.some(({ id }) => id === comment.id) && !mended.current.has(key)) {
           mended.current.add(key)
           void keepAnchor(comment.id, JSON.stringify(makeSharedAnchor(editor, found.place)))
         }
-        return [{ id: comment.id, ...found.place, state: comment.resolved ? ('resolved' as const) : ('open' as const) }]
+        return [{ id: comment.id, ...found.place, state }]
       })
       hearCaret(editor.view)
       editor.commands.setCommentRanges(ranges)

@@ -1,6 +1,6 @@
 // Live work widgets and links to office documents inside a text. The editor gives each a place; what stands in it is drawn from here,
 // so that it belongs to the rest of the window.
-import { type Editor, Extension, type NodeViewRenderer } from '@tiptap/core'
+import { type Command, type Editor, Extension, type JSONContent, type NodeViewRenderer } from '@tiptap/core'
 import { type PointerEvent, useCallback, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { DocumentMeta } from '../../../../shared/records/document.ts'
@@ -8,6 +8,7 @@ import { readEmbedDisplay, WorkWidgetEmbed } from '../../editorKit/index.ts'
 import type { NaturalShape } from '../../lib/documents/editors.tsx'
 import { Button } from '../../lib/kit/Button.tsx'
 import { cancelByEscape } from '../../lib/kit/cancelByEscape.ts'
+import { leaveWord } from '../../lib/richText/besideWords.ts'
 import { OfficeEmbed, SnippetEmbed, WidgetEmbed } from '../../lib/richText/embeds.ts'
 import { DocTypeIcon } from '../../lib/services/DocTypeIcon.tsx'
 import { useDocumentsStore } from '../../lib/stores/documents.ts'
@@ -40,22 +41,21 @@ declare module '@tiptap/core' {
   }
 }
 
+const insertPlace =
+  (place: JSONContent): Command =>
+  ({ chain }) =>
+    chain()
+      .command(leaveWord)
+      .insertContent([place, { type: 'paragraph' }])
+      .run()
+
 export const embedPlaces = Extension.create<object, PlaceStorage>({
   name: 'embedPlaces',
   addStorage: () => ({ places: [], watchers: new Set() }),
   addCommands: () => ({
-    insertWidgetEmbed:
-      (widgetId) =>
-      ({ commands }) =>
-        commands.insertContent([{ type: 'widgetEmbed', attrs: { widgetId } }, { type: 'paragraph' }]),
-    insertOfficeEmbed:
-      (documentId) =>
-      ({ commands }) =>
-        commands.insertContent([{ type: 'officeEmbed', attrs: { documentId } }, { type: 'paragraph' }]),
-    insertSnippetLive:
-      (snippetId) =>
-      ({ commands }) =>
-        commands.insertContent([{ type: 'snippetEmbed', attrs: { snippetId } }, { type: 'paragraph' }]),
+    insertWidgetEmbed: (widgetId) => insertPlace({ type: 'widgetEmbed', attrs: { widgetId } }),
+    insertOfficeEmbed: (documentId) => insertPlace({ type: 'officeEmbed', attrs: { documentId } }),
+    insertSnippetLive: (snippetId) => insertPlace({ type: 'snippetEmbed', attrs: { snippetId } }),
   }),
 })
 

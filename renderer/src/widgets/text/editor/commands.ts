@@ -2,6 +2,7 @@
 import type { ChainedCommands, Editor } from '@tiptap/core'
 import { api } from '../../../lib/api/index.ts'
 import { askForText } from '../../../lib/prompt/prompts.ts'
+import { leaveWord } from '../../../lib/richText/besideWords.ts'
 
 export interface FormatCommand {
   label: string
@@ -61,7 +62,12 @@ const CODE: FormatCommand = {
   isActive: active('codeBlock'),
   run: (chain) => chain.toggleCodeBlock(),
 }
-const RULE: FormatCommand = { label: 'Divider', icon: 'horizontal_rule', hint: '---', run: (chain) => chain.setHorizontalRule() }
+const RULE: FormatCommand = {
+  label: 'Divider',
+  icon: 'horizontal_rule',
+  hint: '---',
+  run: (chain) => chain.command(leaveWord).setHorizontalRule(),
+}
 
 export const SLASH_COMMANDS: readonly FormatCommand[] = [heading(1), heading(2), heading(3), BULLETS, NUMBERS, TASKS, QUOTE, CODE, RULE]
 
