@@ -61,7 +61,9 @@ function joinAdded(own: string, other: string, isLast: boolean): string {
   const [first, second] = orderOf(own) < orderOf(other) ? [own, other] : [other, own]
   // Whoever has just put a space goes on behind it.
   const before = isLast ? first.replace(/\n\s*$/, '') : first.trimEnd()
-  return `${before}${/^\s/.test(second) ? '' : ' '}${second}`
+  // The blank before a new line stands in the first one already; whoever writes on there would have it in the middle of a word.
+  const behind = second.replace(/^[^\S\n]+(?=\n)/, '')
+  return `${before}${/^\s/.test(behind) ? '' : ' '}${behind}`
 }
 
 /** So many words in a row are no chance. */

@@ -154,6 +154,23 @@ test('a row that somebody has written in and deleted stays where another writes 
   for (const { core } of devices) expect(core.getRow('table', 'row')?.cells.who).toBe('Tom and Ann')
 })
 
+test('a cell that another changed first is news for whoever shows the row', () => {
+  const columns = ['who', 'what'].map((id) => ({ id, type: 'text-short' as const, label: id, config: {} }))
+  laptop?.run((core) => {
+    core.createTable({ id: 'list', taskId: 'desk', title: 'Guests', schema: { columns } })
+    core.createWidget({ id: 'shown list', taskId: 'desk', kind: 'table', content: 'list' })
+    core.createRow({ id: 'guest', tableId: 'list', cells: { who: 'Tom' } })
+  })
+  syncAll()
+  tom?.run((core) => core.updateRow('guest', { cells: { who: 'Tom', what: 'Tea' } }))
+  time += 1000
+  const own = laptop?.run((core) => core.updateRow('guest', { cells: { who: 'Tom and Ann' } }))
+  syncAll()
+  const row = laptop?.run((core) => core.getRow('list', 'guest'))
+  expect(row?.cells).toEqual({ who: 'Tom and Ann', what: 'Tea' })
+  expect(row?.updatedAt).toBeGreaterThan(own?.updatedAt ?? 0)
+})
+
 test('brought back from the trash, it is not taken from whoever has its later words', () => {
   write(eve, 'Cake and tea')
   sync(eve, tom)

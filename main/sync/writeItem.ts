@@ -119,6 +119,9 @@ export function writeItem({ item, source, ours, isRepaired, isElsewhere }: Arriv
     values[column] = shown.text
     merged.times = { ...merged.times, [column]: shown.editedAt }
   }
+  // A window that shows the table reads only what is newer than it has.
+  if (type === 'row' && ours && values.updated_at === ours.updated_at && values.cells_json !== ours.cells_json)
+    values.updated_at = Number(ours.updated_at) + 1
   putRow(type, id, { ...values, sync_rev: rev, needs_sync: Number(needsSync) })
   if (type === 'widget' && ours?.trashed_at != null && values.trashed_at === null) noteWidgetBack(id)
   // What is typed from now on began here, and not with the text of an earlier edit.

@@ -12,7 +12,8 @@ export function findWrittenOn(base: Sequence, other: Sequence): number[] {
   const contents = other.map((one) => JSON.stringify(one))
   const [before, read] = [base.map(readWords), other.map(readWords)]
   const find = (old: number, from: number, to: number) => {
-    const same = contents.indexOf(JSON.stringify(base[old]), from)
+    // One that is empty was written in rather than that somebody wrote before it: the empty one below was begun with Enter.
+    const same = isEmptyLine(base[old]) ? -1 : contents.indexOf(JSON.stringify(base[old]), from)
     if (same >= 0 && same < to) return same
     return other.findIndex((one, at) => at >= from && at < to && isWrittenOn(base[old], one, before[old], read[at]))
   }
@@ -51,6 +52,12 @@ function readWords(element: unknown): Words {
 }
 /** One becomes the other by a key. */
 const isLine = ({ type }: Fields): boolean => type === 'paragraph' || type === 'heading'
+/** Or an item of a list with nothing else in it. */
+export function isEmptyLine(element: unknown): boolean {
+  if (!isObject(element)) return false
+  const content = Array.isArray(element.content) ? element.content : []
+  return isLine(element) ? !content.length : /Item$/.test(String(element.type)) && content.length === 1 && isEmptyLine(content[0])
+}
 /** More than half of its words are still there, or most new ones were, or one text begins as the other: somebody got it half written, or blank. */
 function isWrittenOn(old: unknown, now: unknown, before: Words = readWords(old), { text, list, all }: Words = readWords(now)): boolean {
   if (!isObject(old) || !isObject(now) || (old.type !== now.type && !(isLine(old) && isLine(now)))) return false

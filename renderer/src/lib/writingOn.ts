@@ -10,12 +10,15 @@ const PRESSED = 'a, button, input, textarea, select, [role="button"], [contented
 
 /** The last thing that the user did. */
 let latest: MouseEvent | KeyboardEvent | null = null
+/** The last thing that the pointer pressed. */
+let latestDown: MouseEvent | null = null
 
 export function followPresses(): () => void {
   const note = (event: MouseEvent | KeyboardEvent) => {
     if ('key' in event && MODIFIERS.has(event.key)) return
     // A letter that reaches its field late is no writing on after what was pressed since.
     if (!latest || !isOlderThan(event, latest)) latest = event
+    if (!('key' in event)) latestDown = event
   }
   addEventListener('pointerdown', note, true)
   addEventListener('keydown', note, true)
@@ -23,6 +26,7 @@ export function followPresses(): () => void {
     removeEventListener('pointerdown', note, true)
     removeEventListener('keydown', note, true)
     latest = null
+    latestDown = null
   }
 }
 
@@ -40,4 +44,10 @@ export function isWritingOn(since?: ReturnType<typeof latestPress>): boolean {
     if (ctrlKey || metaKey || altKey || ([...key].length !== 1 && !WRITING.has(key))) return false
   }
   return latest.target.closest(PRESSED) === activeElement
+}
+
+/** For what any press beside it puts away. Call it with the press; what it returns says whether they do something else by now. */
+export function watchLeaving(): () => boolean {
+  const [press, down] = [latest, latestDown]
+  return () => latestDown !== down || isWritingOn(press)
 }

@@ -135,12 +135,17 @@ export default function DesksIndexView({ roomId }: { roomId?: string }) {
   }
 
   const where = room ? ` in ${titleOfRoom(room)}` : ''
-  const first = archived ? 'Archived desks' : room ? 'Desks' : 'All desks'
+  const first = archived ? 'Archived desks' : roomId ? 'Desks' : 'All desks'
+  const isGone = !!roomId && !room && nodes.length > 0
   return (
     <IndexView<Node>
       storageKey={KEY}
       title={first + where}
-      subtitle={`Every canvas ${room ? 'that lives in this room' : 'across your rooms'}. Open one to bring its notes, files and tools to the surface.`}
+      subtitle={
+        isGone
+          ? 'This room is not here any more. If it is in the Trash, it comes back from there with its desks.'
+          : `Every canvas ${room ? 'that lives in this room' : 'across your rooms'}. Open one to bring its notes, files and tools to the surface.`
+      }
       items={desks}
       idOf={idOf}
       titleOf={titleOfDesk}

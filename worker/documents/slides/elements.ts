@@ -71,7 +71,8 @@ const lineOf = (border: Border | undefined, opacity?: number) =>
     : {}
 const faceOf = (family: string | undefined) => xmlText((family ?? '').split(',')[0]?.replace(/["']/g, '').trim() || 'Inter')
 
-export async function addElement(page: Page, element: SlideElement, theme: SlideTheme, files: StoredPictures) {
+/** False when there is nothing to show. */
+export async function addElement(page: Page, element: SlideElement, theme: SlideTheme, files: StoredPictures): Promise<unknown> {
   switch (element.type) {
     case 'text':
       return addText(page, element, theme)
@@ -155,7 +156,7 @@ const runStart = ({ paragraphs }: Words, at: number) => {
 async function addImage(page: Page, element: Of<'image'>, files: StoredPictures) {
   const { src, alt, opacity = 1, border, cornerRadius = 0 } = element
   const picture = await fitPicture({ ...element, src: fileAddressOf(src) }, files)
-  if (!picture) return
+  if (!picture) return false
   const round = cornerRadius / Math.min(picture.box.w, picture.box.h)
   page.addImage({
     ...placeOf(picture.box),
@@ -231,7 +232,7 @@ function addChart(page: Page, element: Of<'chart'>) {
     labels: data.categories.map(xmlText),
     values: data.categories.map((_, at) => (Number.isFinite(values[at]) ? (values[at] as number) : 0)),
   }))
-  if (!series.length) return
+  if (!series.length) return false
   const colors = CHART_PALETTE.map((color) => color.slice(1))
   const coloured = kind === 'pie' ? data.categories : isScattered ? [...series, 'X'] : series
   const shown = kind === 'pie' ? series.slice(0, 1) : isScattered ? [{ name: 'X', values: across }, ...series] : series
@@ -253,7 +254,7 @@ function addChart(page: Page, element: Of<'chart'>) {
 function addTable(page: Page, element: Of<'table'>, theme: SlideTheme) {
   const { cells, headerRow, accent, fontSize = 16 } = element
   const columns = Math.max(0, ...cells.map((row) => row.length))
-  if (!columns) return
+  if (!columns) return false
   const edge = hexColor(accent) ?? 'E2E8F0'
   // A writer of merged cells wants all rows as long as the longest.
   const whole = { ...element, cells: cells.map((row) => Array.from({ length: columns }, (_, c) => row[c] ?? '')) }

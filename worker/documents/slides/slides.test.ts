@@ -152,6 +152,25 @@ test('a deck comes back with everything in its place', async () => {
   expect(chart).toMatchObject({ chart: (shown[5] as { chart: object }).chart })
 })
 
+test('groups stay groups where that changes nothing of the look', async () => {
+  const look = { type: 'shape', shape: 'rect', fill: { type: 'solid', color: '#0ea5e9' }, y: 100, w: 80, h: 200 }
+  const bar = (x: number, z: number, groupId?: string) => ({ ...look, x, z, groupId })
+  const gone = { type: 'image', src: 'gone', z: 0 }
+  // One lies beside the first group; another covers half of the second one, and is covered by the rest.
+  const shown = [gone, bar(100, 1, 'a'), bar(900, 2), bar(200, 3, 'a'), bar(300, 4, 'a'), bar(600, 5, 'b'), bar(640, 6), bar(680, 7, 'b')]
+  const file = await writeSlides({ deck: deck(shown), title: 'T', files: {} })
+  const elements = readSlides(file).body.slides[0]?.elements ?? []
+  const [own] = elements.flatMap(({ groupId }) => groupId ?? [])
+  expect(elements.map(({ x, groupId }) => [x, groupId])).toEqual([
+    [900, undefined],
+    ...[100, 200, 300].map((x) => [x, own]),
+    ...[600, 640, 680].map((x) => [x, undefined]),
+  ])
+  const xml = strFromU8(unzipSync(file)['ppt/slides/slide1.xml'] ?? new Uint8Array())
+  const ids = [...xml.matchAll(/cNvPr id="(\d+)"/g)].map(([, id]) => id)
+  expect(new Set(ids).size).toBe(ids.length)
+})
+
 const NAMES =
   'xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main" xmlns:p="http://schemas.openxmlformats.org/presentationml/2006/main" xmlns:r="r"'
 const INCH = 914_400

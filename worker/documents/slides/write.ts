@@ -2,14 +2,16 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import PptxGenJS from 'pptxgenjs'
 import { inFront } from '../../../shared/slides/arrange.ts'
+import { gatherGroups } from '../../../shared/slides/fileGroups.ts'
 import { slideInk } from '../../../shared/slides/ink.ts'
 import { LEVEL_STEP } from '../../../shared/slides/paint.ts'
 import { resolveTheme } from '../../../shared/slides/themes.ts'
-import type { Slide, SlideDeck, SlideTheme } from '../../../shared/slides/types.ts'
+import type { Slide, SlideDeck, SlideElement, SlideTheme } from '../../../shared/slides/types.ts'
 import { hexColor, xmlText } from '../ooxml.ts'
 import type { StoredPictures } from '../pictures.ts'
 import { addElement, IN_H, IN_W } from './elements.ts'
 import { withGradients } from './gradients.ts'
+import { withGroups } from './groups.ts'
 import { withPictureBorders } from './pictureBorders.ts'
 
 export interface SlidesFile {
@@ -69,24 +71,25 @@ export async function writeSlides({ deck, title, files }: SlidesFile): Promise<U
   file.title = xmlText(title)
   file.defineLayout({ name: 'WIDE', width: IN_W, height: IN_H })
   file.layout = 'WIDE'
+  const written: SlideElement[][] = []
   for (const slide of deck.slides) {
     const page = file.addSlide()
     page.background = { color: groundOf(slide, theme) }
     const own = { ...theme, textColor: slideInk(slide, theme) }
-    for (const element of inFront(slide.elements)) await addElement(page, element, own, files)
+    const shown: SlideElement[] = []
+    for (const element of gatherGroups(inFront(slide.elements)))
+      if ((await addElement(page, element, own, files)) !== false) shown.push(element)
+    written.push(shown)
     const notes = xmlText(slide.notes ?? '').trim()
     if (notes) page.addNotes(notes)
   }
   const parts = unzipSync((await file.write({ outputType: 'uint8array' })) as Uint8Array)
   for (const [name, part] of Object.entries(parts)) {
-    const slide = deck.slides[Number(/^ppt\/slides\/slide(\d+)\.xml$/.exec(name)?.[1]) - 1]
-    if (slide) {
-      const heads = inFront(slide.elements).flatMap((element) =>
-        element.type === 'table' && element.cells.some((row) => row.length) ? !!element.headerRow : [],
-      )
-      parts[name] = strToU8(
-        withoutOwnNames(withPictureBorders(withGradients(withHeadRows(withIndents(withSingleProperties(strFromU8(part))), heads)))),
-      )
+    const shown = written[Number(/^ppt\/slides\/slide(\d+)\.xml$/.exec(name)?.[1]) - 1]
+    if (shown) {
+      const heads = shown.flatMap((element) => (element.type === 'table' ? !!element.headerRow : []))
+      const xml = withHeadRows(withIndents(withSingleProperties(strFromU8(part))), heads)
+      parts[name] = strToU8(withGroups(withoutOwnNames(withPictureBorders(withGradients(xml))), shown))
     } else if (name === 'ppt/presentation.xml') parts[name] = strToU8(withOrderedLists(strFromU8(part)))
     else if (/^ppt\/notesSlides\/[^/]+\.xml$/.test(name)) parts[name] = strToU8(withNoteLines(strFromU8(part)))
   }

@@ -17,6 +17,7 @@ import { changeWidget, renameWidget, togglePin } from '../menus/objectActions.ts
 import { openWidgetMenu } from '../menus/openMenu.ts'
 import { openMakeDesk } from '../panels/deskMenu/makeDesk.ts'
 import { startConnecting } from '../panels/wires/connect.ts'
+import { openWireBelow } from '../panels/wires/wireState.ts'
 import { NameField } from './FrameControls.tsx'
 import { addFrameElement, placeFrame, restingStyle } from './frameElements.ts'
 import { markFrame, setHoveredFrame, setRenaming, useIsAwake, useIsRenaming } from './frameState.ts'
@@ -63,11 +64,11 @@ export function SectionAt({ section, place }: { section: Widget; place: Pick<Pla
     return () => clearTimeout(timer)
   }, [children.length])
 
-  const onClick = () => {
+  const onClick = (event: MouseEvent) => {
     if (hasJustDraggedSection()) return
     const { setActive, focusOn } = useWidgetStore.getState()
     if (section.pinned) setActive(id)
-    else focusOn(id)
+    else if (event.target !== event.currentTarget || !openWireBelow(event)) focusOn(id)
   }
   const cells = layout === 'icons' || layout === 'list' ? sectionCells(children, layout) : []
   return (

@@ -185,6 +185,15 @@ test('what runs by itself, and what is out of date', () => {
   expect(pickDeskSuggestion([agent, table], [wire('t', 'agent')])).toBeNull()
 })
 
+test('the way to a wire in a section leads to where it is drawn', () => {
+  const box = (id: string, x: number, more: Partial<Widget> = {}) => widget(id, { x, y: 0, width: 100, height: 100, ...more })
+  const inside = { parentSectionId: 's', layout: 'free' }
+  const widgets = [box('s', 1000, { kind: 'section', layout: 'free' }), box('a', 0, inside), box('b', 300, inside)]
+  useWidgetStore.setState({ widgets })
+  const [row] = listAutomations(widgets, [wire('a', 'b', { type: 'mirror' })])
+  expect(row?.center.x).toBeGreaterThan(1100)
+})
+
 test('a widget counts as empty only when nothing of the user is in it', () => {
   const page = (...content: object[]) => JSON.stringify({ type: 'doc', content })
   const isUnset = (more: Partial<Widget>) => isWidgetUnset(widget('w', more))

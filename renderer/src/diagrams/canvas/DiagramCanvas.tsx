@@ -266,7 +266,7 @@ export function DiagramCanvas({ context, onDrop, onDragOver }: DiagramCanvasProp
       : (hit && 'edge' in hit) || !session.state.selection.nodes.size
         ? edgeMenu(context)
         : shapeMenu(context)
-    openMenu(event, rows, { label: 'Diagram', onClosed: () => session.focus() })
+    openMenu(event, rows, { label: 'Diagram', refocus: () => session.focus() })
   }
 
   const onKeyDown = (event: KeyboardEvent) => {

@@ -84,7 +84,7 @@ export function DiagramPagesBar({ context }: { context: DiagramContext }) {
           ...(first && last && { disabled: true, hint: 'A diagram keeps at least one page.' }),
         },
       ],
-      { label: `Page ${name}`, onClosed: () => session.focus() },
+      { label: `Page ${name}`, refocus: () => session.focus() },
     )
   }
 

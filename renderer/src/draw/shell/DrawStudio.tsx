@@ -99,7 +99,7 @@ export function DrawStudio(props: DocumentEditorProps) {
     [services],
   )
   const onMenu = useCallback(
-    (event: { clientX: number; clientY: number }) => openMenu(event, contextMenuEntries(studio), { label: 'Drawing', onClosed: focus }),
+    (event: { clientX: number; clientY: number }) => openMenu(event, contextMenuEntries(studio), { label: 'Drawing', refocus: focus }),
     [studio, focus],
   )
   const around = useMemo(() => [documentId], [documentId])

@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render } from '@testing-library/react'
+import { cleanup, fireEvent, render, within } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { typeIntoNext } from '../earlyKeys.ts'
 import { EarlyKeys } from './LateDialog.tsx'
@@ -111,10 +111,18 @@ test('words typed in a field stay there when the overlay does not take the focus
   await expect.poll(() => insert.mock.calls).toEqual([['a']])
 })
 
-test('Escape calls off an overlay that is still loading', async () => {
+test.each([
+  [
+    'Escape',
+    () => {
+      fireEvent.keyDown(document.body, { key: 'f' })
+      fireEvent.keyDown(document.body, { key: 'Escape' })
+    },
+  ],
+  ['a press in a text', () => fireEvent.pointerDown(render(<textarea />).getByRole('textbox'))],
+])('%s calls off an overlay that is still loading', async (_what, callOff) => {
   const { unmount } = render(<EarlyKeys />)
-  fireEvent.keyDown(document.body, { key: 'f' })
-  fireEvent.keyDown(document.body, { key: 'Escape' })
+  callOff()
   // Already meant for the screen below.
   expect(fireEvent.keyDown(document.body, { key: 'n' })).toBe(true)
   unmount()
@@ -124,6 +132,6 @@ test('Escape calls off an overlay that is still loading', async () => {
       <input />
     </div>,
   )
-  dialog.getByRole('textbox').focus()
+  within(dialog.getByRole('dialog')).getByRole('textbox').focus()
   await expect.poll(() => onKey.mock.calls).toEqual([['Escape']])
 })

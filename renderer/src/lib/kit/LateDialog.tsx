@@ -1,7 +1,7 @@
 // A dialog whose code is loaded when it first opens. What is typed meanwhile belongs into it, not to the screen below.
 import { type ReactNode, Suspense, useLayoutEffect } from 'react'
 import { giveKeys, isLeaving, keepKeys } from '../earlyKeys.ts'
-import { isEditableTarget } from '../widgetFrame/bodyHelpers.ts'
+import { hasWords, isEditableTarget } from '../widgetFrame/bodyHelpers.ts'
 import { tabStops } from './tabStops.ts'
 
 const FRAMES = 30
@@ -28,6 +28,15 @@ function collectKeys() {
   const typed: (string | KeyboardEvent)[] = []
   let isCalledOff = false
   let isReplaying = false
+  // What is typed from here on belongs to the screen again.
+  const callOff = () => {
+    isCalledOff = true
+    removeEventListener('keydown', onKey, true)
+  }
+  /** Whoever goes to a text instead writes there. Anything else may be the second press of a double click. */
+  const onPress = ({ target }: PointerEvent) => {
+    if (hasWords(target) && !typed.length && !isInOverlay()) callOff()
+  }
   const onKey = (event: KeyboardEvent) => {
     const { key, ctrlKey, metaKey, altKey } = event
     // What was chosen in it, by keys that came ahead, may have a field of its own: these are for that.
@@ -35,9 +44,7 @@ function collectKeys() {
     if (key === 'Escape') {
       event.preventDefault()
       event.stopImmediatePropagation()
-      isCalledOff = true
-      // What is typed from here on belongs to the screen again.
-      return removeEventListener('keydown', onKey, true)
+      return callOff()
     }
     const isModified = ctrlKey || metaKey || altKey
     const leadsOn = key === 'Enter' || (key === 'Tab' && !isModified)
@@ -57,6 +64,7 @@ function collectKeys() {
   }
   addEventListener('keydown', onKey, true)
   addEventListener('beforeinput', onInput, true)
+  addEventListener('pointerdown', onPress, true)
 
   /** Up to the next Enter or Tab. */
   function insertWords() {
@@ -75,6 +83,7 @@ function collectKeys() {
   const stop = () => {
     removeEventListener('keydown', onKey, true)
     removeEventListener('beforeinput', onInput, true)
+    removeEventListener('pointerdown', onPress, true)
   }
   return async function handOver() {
     // One that opens over another dialog does not have the focus yet when that has it.

@@ -1,18 +1,17 @@
 import { useEffect, useState } from 'react'
-import { isWritingOn } from '../writingOn.ts'
 import { ContextMenuPopup } from './ContextMenuPopup.tsx'
-import { closeMenu, type OpenMenu, useOpenMenu } from './openMenu.ts'
+import { closeMenu, dropMenu, type OpenMenu, useOpenMenu } from './openMenu.ts'
 
 export default function OpenedMenu() {
   const { menu, count } = useOpenMenu()
   return menu && <Shown key={count} {...menu} />
 }
 
-function Shown({ press, onClosed, ...shown }: OpenMenu) {
-  // The code of the first one may come when somebody has long gone on writing: the letters would choose in it.
-  const [isLate] = useState(() => isWritingOn(press))
+function Shown({ isLate: askLate, onClosed, refocus, ...shown }: OpenMenu) {
+  // The code of the first one may come when somebody has long gone on: the letters they write would choose in it.
+  const [isLate] = useState(askLate)
   useEffect(() => {
-    if (isLate) closeMenu()
+    if (isLate) dropMenu()
   }, [isLate])
   return isLate ? null : <ContextMenuPopup {...shown} onClose={closeMenu} />
 }

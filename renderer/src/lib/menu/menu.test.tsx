@@ -119,14 +119,23 @@ test('a press outside closes it, but not the one that opened it, nor one of the 
   expect(menu.onClose).toHaveBeenCalledOnce()
 })
 
-test('one whose code comes late leaves the keyboard to whoever writes by then', () => {
+test.each([
+  ['writes', (field: HTMLElement) => fireEvent.keyDown(field, { key: 'r' })],
+  // Its field opens by that press, and was not what was pressed.
+  ['has pressed something', () => fireEvent.pointerDown(screen.getByText('shape'))],
+])('one whose code comes late leaves the keyboard to whoever %s by then', (_what, goOn) => {
   const stop = followPresses()
-  render(<input aria-label="text" />)
+  render(
+    <>
+      <p>shape</p>
+      <input aria-label="text" />
+    </>,
+  )
   const field = screen.getByLabelText('text')
   fireEvent.pointerDown(document.body)
-  openMenu(document.body, rows('row', 2))
+  openMenu(document.body, rows('row', 2), { refocus: () => field.blur() })
   field.focus()
-  fireEvent.keyDown(field, { key: 'r' })
+  goOn(field)
   render(<OpenedMenu />)
   expect(document.activeElement).toBe(field)
   expect(useOpenMenu.getState().menu).toBeNull()

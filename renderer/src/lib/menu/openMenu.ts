@@ -1,6 +1,6 @@
 // Opens a menu from anywhere, for callers that draw nothing themselves.
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
-import { latestPress } from '../writingOn.ts'
+import { watchLeaving } from '../writingOn.ts'
 import type { ContextMenuItem } from './items.ts'
 
 export interface OpenMenu {
@@ -11,8 +11,10 @@ export interface OpenMenu {
   label?: string
   /** Runs when the menu goes away, whether a row was chosen or not. */
   onClosed?: () => void
-  /** The press that it was asked for with. */
-  press: ReturnType<typeof latestPress>
+  /** Then gives the keyboard to what the menu belongs to. One that came too late has not taken it. */
+  refocus?: () => void
+  /** Whoever asked for it does something else by now. */
+  isLate: () => boolean
 }
 
 interface OpenMenuStore {
@@ -23,6 +25,13 @@ interface OpenMenuStore {
 export const useOpenMenu = createWindowStore<OpenMenuStore>(() => ({ menu: null, count: 0 }))
 
 export function closeMenu() {
+  const { menu } = useOpenMenu.getState()
+  dropMenu()
+  menu?.refocus?.()
+}
+
+/** For one that nobody has seen. */
+export function dropMenu() {
   const { menu } = useOpenMenu.getState()
   if (!menu) return
   useOpenMenu.setState({ menu: null })
@@ -41,11 +50,14 @@ type Point = { x: number; y: number } | { clientX: number; clientY: number }
 export function openMenu(
   at: Point | Element,
   items: readonly ContextMenuItem[],
-  more: Pick<OpenMenu, 'testid' | 'label' | 'onClosed'> = {},
+  more: Pick<OpenMenu, 'testid' | 'label' | 'onClosed' | 'refocus'> = {},
 ) {
   closeMenu()
-  if (!items.some((item) => !item.separator)) return more.onClosed?.()
-  useOpenMenu.setState((before) => ({ menu: { ...pointOf(at), items, ...more, press: latestPress() }, count: before.count + 1 }))
+  if (!items.some((item) => !item.separator)) {
+    more.onClosed?.()
+    return more.refocus?.()
+  }
+  useOpenMenu.setState((before) => ({ menu: { ...pointOf(at), items, ...more, isLate: watchLeaving() }, count: before.count + 1 }))
 }
 
 function pointOf(at: Point | Element): { x: number; y: number } {

@@ -8,6 +8,7 @@ import { canonicalIntentClass, DEFAULT_INTENT_CLASS } from '../../../../shared/w
 import type { WorkItemDraft, WorkItemPatch } from '../../../../shared/workItems/items.ts'
 import { isTerminalWorkItemState, type WorkItemState } from '../../../../shared/workItems/states.ts'
 import { api } from '../api/index.ts'
+import { reopenBlocksOf } from '../services/blockStatus.ts'
 import { personName } from '../services/personName.ts'
 import { scheduleChangeNotice } from '../storeKit/changeNotice.ts'
 import { createWindowStore } from '../storeKit/createWindowStore.ts'
@@ -107,11 +108,13 @@ export const useWorkItemStore = createWindowStore<WorkItemsState>((set) => {
       return item
     },
     async setState(id, state) {
+      const before = useWorkItemStore.getState().items.find((item) => item.id === id)
       const written = await write(() => api.workItems.setState(id, state))
       if (!written) return false
       const item = await api.workItems.get(id)
       if (item) keep(item)
       tellNodeChange({ type: 'updated', id, patch: { workItemState: state } })
+      if (before && isTerminalWorkItemState(before.workItemState) && !isTerminalWorkItemState(state)) void reopenBlocksOf(before)
       readTree(item)
       announceWorkItems()
       return true
@@ -136,6 +139,9 @@ Object.assign(globalThis, { __zvWorkItems: useWorkItemStore })
 onNodeChange((change) => {
   const { items, loaded, refresh } = useWorkItemStore.getState()
   if (!loaded) return
+  // The task list of a desk writes the task itself, and the list here still has it as it was.
+  const before = change.type === 'updated' && change.patch.status && items.find(({ id }) => id === change.id)
+  if (before && before.status === 'done' && change.patch.status !== 'done') void reopenBlocksOf(before)
   const isChanged = (id: string, patch: NodeFields) => {
     const item = items.find((one) => one.id === id)
     return !!item && SHOWN_OF_TASKS.some((field) => field in patch && patch[field] !== item[field])

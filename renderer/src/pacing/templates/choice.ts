@@ -4,6 +4,7 @@ import { markdownGist } from '../../../../shared/markdown/markdownWords.ts'
 import { parseJson } from '../../../../shared/records/common.ts'
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { FILE_KINDS } from '../../../../shared/widgetContent/names.ts'
+import { ownTaskItems } from '../../../../shared/widgetContent/taskList.ts'
 
 export interface TemplateRow {
   widget: Widget
@@ -33,8 +34,9 @@ const LONGEST_READ = 2000
 /** Words or an address, as far as its name does not say them. What a widget stores for itself tells the user nothing. */
 export function previewOf({ kind, title, content }: Widget): string {
   if (kind === 'webview') return content
-  // The tasks themselves belong to the desk.
-  if (kind === 'task-list') return 'Begins without tasks'
+  // The tasks and people of a desk stay with it; a list with tasks of its own keeps them.
+  if (kind === 'task-list' && !ownTaskItems(content)) return 'Begins without tasks'
+  if (kind === 'contacts') return 'Begins without people'
   // The stored file itself, or where it is kept.
   if (FILE_KINDS.has(kind) && !/^https?:/i.test(content)) return ''
   if (/^[\da-f-]{32,}$/i.test(content.trim()) || typeof (parseJson(content) ?? '') === 'object') return ''

@@ -40,6 +40,8 @@ test.each([
   [{ title: 'Bleed the radiators', content: '[x] Bleed the **radiators**\n[ ] 2 right' }, '2 right'],
   [{ kind: 'page', content: '<p>Come on <b>Saturday</b></p>' }, 'Come on Saturday'],
   [{ content: '{"state":"idle"}' }, ''],
+  [{ kind: 'contacts' }, 'Begins without people'],
+  [{ kind: 'task-list', content: '{"scope":"own","items":[]}' }, ''],
   [{ kind: 'doc', content: '7649b661-9aca-48ec-a819-0898850b6ad8' }, ''],
   [{ kind: 'image', content: 'zv-file://7649b661-9aca-48ec-a819-0898850b6ad8' }, ''],
 ])('%j is told as "%s"', (more, text) => expect(previewOf(widget('a', more))).toBe(text))

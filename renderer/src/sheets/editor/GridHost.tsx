@@ -51,7 +51,7 @@ function gesturesOf(session: SheetSession, commands: () => ReadonlyMap<string, E
     const band = selectedBand(session, kind)
     // Cells that are merely selected across it must not widen what the menu deletes.
     if (!band || index < band[0] || index > band[1]) pressHead(session, kind, index, false)
-    openMenu({ x, y }, lineMenu(session, kind, index), { label: kind === 'row' ? 'Row' : 'Column', onClosed: () => session.focus() })
+    openMenu({ x, y }, lineMenu(session, kind, index), { label: kind === 'row' ? 'Row' : 'Column', refocus: () => session.focus() })
   }
   return {
     onSelectAll() {
@@ -104,7 +104,7 @@ function gesturesOf(session: SheetSession, commands: () => ReadonlyMap<string, E
     onCellContextMenu(r, c, x, y) {
       commitEdit(session)
       if (!holds(session.selection, r, c)) session.select({ r, c }, { r, c }, false)
-      openMenu({ x, y }, cellMenu(commands()), { label: 'Cells', onClosed: () => session.focus() })
+      openMenu({ x, y }, cellMenu(commands()), { label: 'Cells', refocus: () => session.focus() })
     },
     ...(!readOnly && {
       onFillStart: () => store.setState({ fillPreview: null }),

@@ -108,7 +108,7 @@ export function useTrayLabel(view: View): TrayLabel {
     case 'project-dashboard':
       return { label: room.node?.title || 'Project', icon: 'dashboard', tone: 'violet' }
     case 'desks':
-      return { label: room.node?.title || trashed || 'Room', icon: 'meeting_room', tone: 'teal' }
+      return { label: room.node?.title || trashed || 'Room', icon: 'meeting_room', tone: 'teal', missing: room.missing && !elsewhere }
     case 'connected-app': {
       const app = apps.find((other) => other.id === view.appId)
       return { label: app?.title || shortAddress(app?.url) || 'App', icon: app?.icon || 'apps', missing: !app && apps.length > 0, app }

@@ -1,7 +1,9 @@
 // Decks as files of other programs.
+import { inFront } from '../../../../shared/slides/arrange.ts'
 import { migrateSlidesBody } from '../../../../shared/slides/deck.ts'
+import { gatherGroups } from '../../../../shared/slides/fileGroups.ts'
 import { elementText } from '../../../../shared/slides/text.ts'
-import type { Slide, SlideDeck } from '../../../../shared/slides/types.ts'
+import type { Slide, SlideDeck, SlideElement } from '../../../../shared/slides/types.ts'
 import { embedsAsPictures } from '../../elements/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { tellNotKept } from '../../lib/documents/imported.ts'
@@ -10,9 +12,19 @@ import type { SlidesSession } from './session.ts'
 
 const messageOf = (fault: unknown) => (fault instanceof Error && fault.message) || String(fault)
 
-const NO_MOVES = '. Transitions and entrance animations are not in the PowerPoint file.'
 const moves = ({ slides }: SlideDeck): boolean =>
   slides.some(({ transition = 'none', elements }) => transition !== 'none' || elements.some(({ anim }) => anim))
+const countGrouped = (elements: readonly SlideElement[]) => elements.filter(({ groupId }) => groupId).length
+const losesGroups = ({ slides }: SlideDeck): boolean =>
+  slides.some(({ elements }) => countGrouped(gatherGroups(inFront(elements))) < countGrouped(elements))
+
+function notInPowerPoint(deck: SlideDeck): string {
+  const lost = [
+    ...(moves(deck) ? ['Transitions and entrance animations are not in the PowerPoint file.'] : []),
+    ...(losesGroups(deck) ? ['Groups with a table, or with something between their parts, are loose in the PowerPoint file.'] : []),
+  ]
+  return lost.length ? `. ${lost.join(' ')}` : ''
+}
 
 /** As files and paper have it. */
 export async function shownDeck(deck: SlideDeck): Promise<SlideDeck> {
@@ -23,7 +35,7 @@ export async function shownDeck(deck: SlideDeck): Promise<SlideDeck> {
 export async function exportDeck(session: SlidesSession, title: string, format: 'pptx' | 'pdf'): Promise<void> {
   try {
     const answer = await api.slides.export({ body: await shownDeck(session.state.deck), title: title || 'Untitled deck', format })
-    if (answer.ok) session.tell(`Saved ${answer.path}${format === 'pptx' && moves(session.state.deck) ? NO_MOVES : ''}`)
+    if (answer.ok) session.tell(`Saved ${answer.path}${format === 'pptx' ? notInPowerPoint(session.state.deck) : ''}`)
     else if (answer.error) session.tell(answer.error)
   } catch (fault) {
     session.tell(`The deck could not be saved as a file: ${messageOf(fault)}`)

@@ -43,6 +43,14 @@ test('every change is one step back and forth, and shows the slide it belongs to
   expect(session.single?.x).toBe(30)
 })
 
+test('a slide that is emptied shows no words of its first format', () => {
+  const { session } = open([{ ...slide('one', text('a', 'Kiln')), title: 'Title slide' }])
+  session.changeElements(() => [])
+  expect(session.slide?.title).toBeUndefined()
+  session.undo()
+  expect(session.slide?.title).toBe('Title slide')
+})
+
 test('what is read while another slide is opened goes onto the slide it was meant for', () => {
   const { session } = open([slide('one'), slide('two', text('b', 'Glaze'))])
   session.goTo(1)

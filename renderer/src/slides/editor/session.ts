@@ -146,7 +146,12 @@ export class SlidesSession extends ElementSession<SlidesState, Step> {
     return !!after && after !== before && this.changeDeck({ ...deck, slides: deck.slides.with(at, after) }, options)
   }
   changeElements(change: (elements: SlideElement[]) => SlideElement[], options?: SlideChanges): boolean {
-    return this.changeSlide((slide) => ({ ...slide, elements: change(slide.elements) }), options)
+    return this.changeSlide((slide) => {
+      const { title, bullets, ...rest } = slide
+      const elements = change(slide.elements)
+      // Without any, those of the first format would be shown again.
+      return elements.length ? { ...slide, elements } : { ...rest, elements }
+    }, options)
   }
   /** Copies of a slide hold elements with the same ids. */
   changeElement(id: string, change: (element: SlideElement) => SlideElement, options?: SlideChanges): boolean {

@@ -4,14 +4,13 @@ import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { join } from '../../lib/kit/join.ts'
 import { pageAddress } from '../../lib/link/pageAddress.ts'
-import { showNotice } from '../../lib/notice/notices.ts'
 import { FILES_OFFERED, filesOfEvent } from '../../lib/services/pastedFiles.ts'
 import type { WidgetBodyProps } from '../../lib/widgetBodies.ts'
 import { isEditableTarget } from '../../lib/widgetFrame/bodyHelpers.ts'
 import { usePresentation } from '../../lib/widgetFrame/surroundings.ts'
 import { WidgetBodyFrame } from '../../lib/widgetFrame/WidgetBodyFrame.tsx'
 import styles from './files.module.css'
-import { addPictures, namesOf } from './gallery.ts'
+import { addPictures, isPicture } from './gallery.ts'
 import { readGallery } from './galleryContent.ts'
 
 export default function GalleryWidget({ widget, inline }: WidgetBodyProps) {
@@ -29,14 +28,8 @@ export default function GalleryWidget({ widget, inline }: WidgetBodyProps) {
     const take = (event: Event) => {
       const offered = filesOfEvent(event)
       if (!offered || isEditableTarget(event.target)) return
-      const isPicture = ({ mimeType }: { mimeType: string }) => mimeType.startsWith('image/')
-      const files = offered.filter(isPicture).map(({ name, mimeType, bytes }) => new File([bytes as BlobPart], name, { type: mimeType }))
-      const others = offered.filter((one) => !isPicture(one)).map(({ name }) => name)
-      if (others.length) {
-        showNotice({ text: `Not added to the gallery, which holds pictures: ${namesOf(others)}.`, icon: 'info' }, 8000)
-      }
-      if (!files.length) return
-      event.preventDefault()
+      const files = offered.map(({ name, mimeType, bytes }) => new File([bytes as BlobPart], name, { type: mimeType }))
+      if (files.some(isPicture)) event.preventDefault()
       void addPictures(current.current, files)
     }
     element.addEventListener(FILES_OFFERED, take)
@@ -60,7 +53,7 @@ export default function GalleryWidget({ widget, inline }: WidgetBodyProps) {
       void addPictures(widget, files)
     },
     onPaste(event: ClipboardEvent) {
-      const files = [...event.clipboardData.files].filter(({ type }) => type.startsWith('image/'))
+      const files = [...event.clipboardData.files].filter(isPicture)
       if (!files.length) return
       event.preventDefault()
       event.stopPropagation()

@@ -13,6 +13,11 @@ import { addPictures } from './gallery.ts'
 import { readGallery } from './galleryContent.ts'
 import { PdfPreview } from './PdfPreview.tsx'
 
+vi.mock('../../lib/pastePayload/drawMarkup.ts', async (original) => ({
+  ...(await original<object>()),
+  pictureInFile: async (file: File) => (file.size ? 'data:image/png,' : null),
+}))
+
 let core: FakeCore
 beforeEach(() => {
   core = answerCalls()
@@ -57,11 +62,14 @@ test('pictures are added to what is there when they have been stored, in one ste
     },
     widgets: { update: (_, patch) => ({ ...widget, ...patch }) as Widget },
   })
-  const file = (name: string, type = 'image/png') => new File(['x'], name, { type })
-  await addPictures(widget, [file('a.png'), file('bad.png'), file('b.txt', 'text/plain'), file('c.png')])
+  const file = (name: string, type = 'image/png', words = 'x') => new File([words], name, { type })
+  const empty = file('empty.png', 'image/png', '')
+  await addPictures(widget, [file('a.png'), file('bad.png'), file('b.txt', 'text/plain'), empty, file('c.png')])
   const shown = () => readGallery(useWidgetStore.getState().widgets[0]?.content ?? '')
   expect(shown()).toEqual(['old', 'other', 'a.png', 'c.png'])
-  expect(useNoticeStore.getState().notice?.text).toBe('Could not be stored: “bad.png”.')
+  expect(useNoticeStore.getState().notice?.text).toBe(
+    'Not added to the gallery, which holds pictures: “b.txt”. Could not be read as a picture: “empty.png”. Could not be stored: “bad.png”.',
+  )
   expect(useUndoStore.getState().past.at(-1)?.label).toBe('Add 2 pictures')
   // Somebody else adds one too.
   useWidgetStore.setState({ widgets: [{ ...widget, content: '{"fileIds":["old","other","a.png","c.png","theirs"]}' }] })

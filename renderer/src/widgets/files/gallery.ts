@@ -2,6 +2,7 @@
 import type { Widget } from '../../../../shared/records/widget.ts'
 import { useStoredFileStore } from '../../files/index.ts'
 import { showNotice } from '../../lib/notice/notices.ts'
+import { pictureInFile } from '../../lib/pastePayload/drawMarkup.ts'
 import { useWidgetStore, widgetById } from '../../lib/stores/widgets.ts'
 import { recordContentStep } from '../kit/contentStep.ts'
 import { mergeElements } from '../kit/mergeEdits.ts'
@@ -13,17 +14,32 @@ export function namesOf(names: readonly string[]): string {
   return shown.join(', ') + (names.length > 3 ? ` and ${names.length - 3} more` : '')
 }
 
+export const isPicture = ({ type }: File) => type.startsWith('image/')
+
+/** Says what it leaves out. */
 export async function addPictures(widget: Widget, files: readonly File[]): Promise<void> {
   const added: string[] = []
+  const unreadable: string[] = []
   const failed: string[] = []
-  for (const file of files.filter(({ type }) => type.startsWith('image/'))) {
+  for (const file of files.filter(isPicture)) {
+    if (!(await pictureInFile(file))) {
+      unreadable.push(file.name)
+      continue
+    }
     try {
       added.push((await useStoredFileStore.getState().ingestBlob(file, file.name)).id)
     } catch {
       failed.push(file.name)
     }
   }
-  if (failed.length) showNotice({ text: `Could not be stored: ${namesOf(failed)}.`, icon: 'warning' }, 8000)
+  const others = files.filter((file) => !isPicture(file)).map(({ name }) => name)
+  const left = [
+    others.length && `Not added to the gallery, which holds pictures: ${namesOf(others)}.`,
+    unreadable.length && `Could not be read as a picture: ${namesOf(unreadable)}.`,
+    failed.length && `Could not be stored: ${namesOf(failed)}.`,
+  ].filter(Boolean)
+  const icon = unreadable.length || failed.length ? 'warning' : 'info'
+  if (left.length) showNotice({ text: left.join(' '), icon }, 8000)
   if (!added.length) return
   // Another drop may have ended while these were stored.
   const there = readGallery((widgetById(widget.id) ?? widget).content)

@@ -116,4 +116,7 @@ test('copied cells come back as they were', () => {
   expect(cellsAsHtml([['a & b', '<i>']])).toBe('<table><tr><td>a &amp; b</td><td>&lt;i&gt;</td></tr></table>')
   expect(cellsAsHtml([['01067']])).toContain('mso-number-format')
   expect(textsOf(rows, columns, range(0, 0, 0, 1))).toEqual([['Item 1', '1']])
+  const rates = columns.map((column) => (column.id === 'cost' ? { ...column, config: { suffix: '%' } } : column))
+  expect(textsOf(rows, rates, range(0, 0, 0, 1))).toEqual([['Item 1', '1%']])
+  expect(planPaste([['8%']], range(0, 1), rows, rates).cells).toEqual([{ id: 'r1', cells: { cost: 8 } }])
 })

@@ -43,8 +43,11 @@ export function textsOf(
     const cells = named(row.cells)
     return chosen.map((column) => cellDisplayText(column, cells[column.id]))
   })
-  return region ? withWrittenNumbers(texts, chosen, region) : texts
+  const written = region ? withWrittenNumbers(texts, chosen, region) : texts
+  // Elsewhere a 10 without its sign would be a hundred times as much.
+  return written.map((line) => line.map((text, at) => (text && isPercentage(chosen[at]) ? `${text}%` : text)))
 }
+const isPercentage = (column: TableColumn | undefined) => column?.type === 'number' && column.config.suffix?.trim() === '%'
 
 export interface CellWrites {
   cells: { id: string; cells: Cells }[]

@@ -48,9 +48,11 @@ function dropSecondMark(box: HTMLTextAreaElement): boolean {
   const line = value.slice(value.lastIndexOf('\n', caret - 1) + 1, caret)
   const [, , dash] = /^\s*([-*+•]) (\1)$/.exec(line) ?? []
   const [, second = dash] = /^\s*(?:[-*+•] )?\[ \] (\[ ?\]|[-*+•])$/.exec(line) ?? []
-  if (!second) return false
-  typeInto(box, '', [caret - second.length, caret])
-  return true
+  if (second) typeInto(box, '', [caret - second.length, caret])
+  // A ticked box takes the place of the empty one.
+  const [, ticked] = /^\s*(?:[-*+•] )?\[ \] (\[[xX]\])$/.exec(line) ?? []
+  if (ticked) typeInto(box, `${ticked} `, [caret - '[ ] [x]'.length, caret])
+  return !!(second || ticked)
 }
 
 export function PlainText({ widget, text, onChange, onLeave, field, placeholder, empty, className, children }: PlainTextProps) {

@@ -79,8 +79,8 @@ test('a sticky reads formatted, ticks its boxes in place, and opens where it is 
 test('whoever writes the mark of the next point by hand finds it there already', async () => {
   show(StickyWidget, { kind: 'sticky' })
   const box = screen.getByRole<HTMLTextAreaElement>('textbox')
-  await user.type(box, '[[ ] milk{Enter}[[ ] eggs{Enter}- ham{Enter}{Enter}- [[ ] a{Enter}- [[ ] b')
-  expect(box.value).toBe('[ ] milk\n[ ] eggs\n[ ] ham\n- [ ] a\n- [ ] b')
+  await user.type(box, '[[ ] milk{Enter}[[ ] eggs{Enter}- ham{Enter}{Enter}- [[ ] a{Enter}- [[ ] b{Enter}- [[x] c')
+  expect(box.value).toBe('[ ] milk\n[ ] eggs\n[ ] ham\n- [ ] a\n- [ ] b\n- [x] c')
 })
 
 test('what is typed is written when the widget goes away, and only then when it is quick', async () => {

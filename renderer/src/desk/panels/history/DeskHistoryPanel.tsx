@@ -135,7 +135,8 @@ export function DeskHistoryPanel({ deskId, onClose }: { deskId: string; onClose:
             </div>
             <p className={styles.note}>
               Restoring first saves your current desk as a snapshot, so you can always come back. What stands in tables and documents stays
-              as it is now, and a branch gets copies of that; documents have earlier versions of their own.
+              as it is now, and a branch gets copies of that; documents have earlier versions of their own. The tasks and people of this
+              desk stay with it: a branch begins without them.
             </p>
           </div>
         </div>

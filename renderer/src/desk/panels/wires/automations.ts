@@ -1,9 +1,11 @@
 // Everything on a desk that runs by itself, and the next step worth proposing.
-import type { Spot } from '../../../../../shared/placement/types.ts'
+import type { Rect, Spot } from '../../../../../shared/placement/types.ts'
 import type { Widget, WidgetLink } from '../../../../../shared/records/widget.ts'
 import { formatTimeAgo } from '../../../../../shared/timeAgo.ts'
 import { parseWireConfig } from '../../../lib/agentContent.ts'
 import { widgetName } from '../../../lib/widgetKinds.ts'
+import { placeOf } from '../../frame/places.ts'
+import { wireCurve } from './curve.ts'
 
 export type AutomationTone = 'ok' | 'idle' | 'off' | 'error' | 'stale'
 export interface Automation {
@@ -17,7 +19,9 @@ export interface Automation {
   center: Spot
 }
 
-const centreOf = ({ x, y, width, height }: Widget): Spot => ({ x: x + width / 2, y: y + height / 2 })
+/** What lies in a section is stored with its place there. */
+const onDesk = (widget: Widget): Rect => placeOf(widget.id) ?? widget
+const centreOf = ({ x, y, width, height }: Rect): Spot => ({ x: x + width / 2, y: y + height / 2 })
 
 function ofAgent(widget: Widget, now: number): Automation {
   const { instruction, trigger, intervalSec, enabled, lastError, lastRunAt } = parseWireConfig(widget.content)
@@ -29,7 +33,7 @@ function ofAgent(widget: Widget, now: number): Automation {
     return lastRunAt ? { label: `Ran ${formatTimeAgo(lastRunAt, now)}`, tone: 'ok' } : { label: 'Ready', tone: 'idle' }
   })()
   const title = widget.title.trim() || instruction.trim() || 'Untitled agent'
-  return { kind: 'agent', id: widget.id, title, sub: `Agent · ${when}`, status, enabled, center: centreOf(widget) }
+  return { kind: 'agent', id: widget.id, title, sub: `Agent · ${when}`, status, enabled, center: centreOf(onDesk(widget)) }
 }
 
 function ofWire(link: WidgetLink, source: Widget, target: Widget, now: number): Automation | null {
@@ -49,8 +53,7 @@ function ofWire(link: WidgetLink, source: Widget, target: Widget, now: number): 
     transform: `Transform · ${verb.trim() || 'no instruction yet'}`,
     mirror: 'Mirror · keeps target in sync',
   }[kind]
-  const [a, b] = [centreOf(source), centreOf(target)]
-  const center = { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 }
+  const center = wireCurve(onDesk(source), onDesk(target)).at
   return { kind, id, title: `${widgetName(source)} → ${widgetName(target)}`, sub, status, enabled, center }
 }
 
