@@ -131,7 +131,12 @@ export function TaskInspector({ task, plan, onClose }: { task: PlanTask; plan: P
     ...people.map(({ firstName, lastName, handle }) => [firstName, lastName].filter(Boolean).join(' ') || handle),
   ])
 
-  const setStart = (day: number | null) => (day === null ? change({ planStart: null }) : moveTaskTo(task, startOfDay(day)))
+  const setStart = (day: number | null) => {
+    if (day === null) return change({ planStart: null })
+    // The day by which it has to be done was given already, and stays.
+    const isOnlyDue = task.planStart === null && task.planDue !== null && startOfDay(day) <= task.planDue && !task.isMilestone
+    return isOnlyDue ? change({ planStart: startOfDay(day) }) : moveTaskTo(task, startOfDay(day))
+  }
   const setDue = (day: number | null) => {
     setDueError('')
     if (day === null) return change({ planDue: null })

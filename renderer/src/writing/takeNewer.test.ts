@@ -31,3 +31,30 @@ test('what was typed since stands beside what another hand wrote at the same pla
   expect(editor.getText()).toBe('Our Soup of the day and bread is hot')
   editor.destroy()
 })
+
+const paragraph = (text: string): JSONContent => ({ type: 'paragraph', ...(text && { content: [{ type: 'text', text }] }) })
+const textOf = (...lines: string[]): JSONContent => ({ type: 'doc', content: lines.map(paragraph) })
+const listOf = (...lines: string[]): JSONContent => {
+  const content = lines.map((line) => ({ type: 'listItem', content: [paragraph(line)] }))
+  return { type: 'doc', content: [{ type: 'bulletList', content }, paragraph('End')] }
+}
+
+test.each([
+  ['a line in which others write too', textOf('Soup', ''), textOf('Soup', 'Bread'), 'Soup|Bread|Mine'],
+  ['a line while others begin one as well', textOf('Soup', '', 'Bread'), textOf('Soup', '', 'Bread, hot', ''), 'Soup|Mine|Bread, hot|'],
+  ['an item in which others write too', listOf('Soup', ''), listOf('Soup', 'Bread'), 'Soup|Bread|Mine|End'],
+])('whoever has just begun %s goes on there', async (_, shown, body, wanted) => {
+  const editor = new Editor({ extensions: buildDocEditorExtensions(), content: shown })
+  editor.isFocused = true
+  let begun = 0
+  editor.state.doc.descendants((node, at) => {
+    if (node.isTextblock && !node.childCount) begun = at + 1
+  })
+  editor.commands.setTextSelection(begun)
+  await takeNewer(editor, { shown, body })
+  editor.commands.insertContent('Mine')
+  const lines: string[] = []
+  editor.state.doc.descendants((node) => void (node.isTextblock && lines.push(node.textContent)))
+  expect(lines.join('|')).toBe(wanted)
+  editor.destroy()
+})

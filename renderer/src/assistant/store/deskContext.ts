@@ -142,7 +142,7 @@ async function attach(widget: Widget, relation: string | undefined): Promise<Cha
   ])
   const words = widgetToText(widget, {
     table: () => table,
-    docText: () => document && document.text,
+    docText: () => document?.text ?? null,
   }).text.trim()
   if (!words || /^\([^()]*\)$/.test(words)) return null
   const about = relation ? `[This work widget ${relation} the item you are focused on]\n` : ''

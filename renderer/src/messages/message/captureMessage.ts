@@ -18,7 +18,7 @@ export function captureMessageToFocus(message: TeamMessage, conversation: { titl
   const line = text.replace(/\s+/g, ' ')
   askWindow('zv:command-new-work-item', {
     captureText: (line.length > LONGEST_TITLE ? `${line.slice(0, LONGEST_TITLE - 1).trimEnd()}…` : line) || `Reply to ${sender}`,
-    notes: `${sender} in ${conversation.title}:\n${text}`,
+    notes: `${sender}${conversation.title === sender ? '' : ` in ${conversation.title}`}:\n${text}`,
     source: {
       sourceType: 'message',
       sourceRef: conversationId,
