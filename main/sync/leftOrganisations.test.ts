@@ -75,3 +75,27 @@ test('the open workspace is never removed, and without a wish to keep it nothing
   expect(device.run((core) => core.removeLeftOrganisation('studio', false))).toBe(true)
   expect(list('documents')).toEqual([])
 })
+
+test('what is kept goes on naming the rest of it, also in earlier states of its desk', () => {
+  const db = device.core.getDb()
+  device.run((core) => {
+    core.createNode({ id: 'desk-of-accounts', parentId: null, kind: 'task', title: 'Accounts' })
+    core.createWidget(note('desk-of-accounts', 'note-of-accounts', ''))
+    core.createTable({ id: 'table-of-people', title: 'People' })
+    const config = { tableId: 'table-of-people' }
+    core.createTable({
+      id: 'table-of-things',
+      title: 'Things',
+      schema: { columns: [{ id: 'who', type: 'relation', label: 'Who', config }] },
+    })
+    db.exec(`INSERT INTO canvas_snapshots (id, task_id, at, label, widget_count, payload)
+      VALUES ('before', 'desk-of-accounts', 1, '', 1, '[{"id":"note-of-accounts"}]')`)
+    core.setActiveOrgId('personal')
+    core.removeLeftOrganisation('studio', true)
+  })
+  const one = (question: string) => db.prepare(question).pluck().get()
+  expect([
+    one("SELECT schema_json ->> '$.columns[0].config.tableId' FROM zv_tables WHERE title = 'Things'"),
+    one("SELECT payload ->> '$[0].id' FROM canvas_snapshots"),
+  ]).toEqual([one("SELECT id FROM zv_tables WHERE title = 'People'"), one('SELECT id FROM widgets')])
+})

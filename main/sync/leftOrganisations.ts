@@ -136,6 +136,7 @@ function keepUnsent(orgId: string): void {
       JSON.stringify(around),
     )
   }
+  const onDesks = sqlValue<[string], string>(`SELECT id FROM widgets WHERE task_id ${IN_LIST}`).all(JSON.stringify(nodes))
   // The others' rows go before their desk or table changes hands.
   sql(`DELETE FROM widgets WHERE task_id ${IN_LIST} AND id NOT ${IN_LIST}`).run(JSON.stringify(nodes), JSON.stringify(widgets))
   sql(`DELETE FROM zv_rows WHERE table_id ${IN_LIST} AND id NOT ${IN_LIST}`).run(JSON.stringify(tables), JSON.stringify(rows))
@@ -148,7 +149,8 @@ function keepUnsent(orgId: string): void {
   const stored = new Set(
     sqlValue<[string], string>(`SELECT id FROM zv_files WHERE kind = 'file' AND id ${IN_LIST}`).all(JSON.stringify(files)),
   )
-  renameKept(kept.flatMap(([, ids]) => ids).filter((id) => !stored.has(id)))
+  // Earlier states of a desk still have what others put there.
+  renameKept([...kept.flatMap(([, ids]) => ids).filter((id) => !stored.has(id)), ...onDesks])
 }
 
 /** Whoever is invited again gets the organisation's own with the ids that they had: beside these, not instead of them. */
@@ -176,16 +178,18 @@ function renameKept(kept: readonly string[]): void {
        WHERE "${name}" IN (SELECT key FROM json_each(@names))`,
     ).run({ names })
   const own = JSON.stringify([...ids.values()])
-  for (const [table, column] of [
-    ['widgets', 'content'],
-    ['documents', 'body'],
-    ['zv_rows', 'cells_json'],
+  for (const [table, key] of [
+    ...Object.values(SYNC_TABLES).map((name) => [name, 'id']),
+    ['canvas_snapshots', 'task_id'],
+    ['doc_snapshots', 'doc_id'],
+    ['desk_layouts', 'desk_id'],
   ]) {
-    const texts = sql<[string], { id: string; text: string }>(`SELECT id, ${column} AS text FROM ${table} WHERE id ${IN_LIST}`).all(own)
-    for (const { id, text } of texts) {
-      const next = withOtherIds(text, ids)
-      if (next !== text) sql(`UPDATE ${table} SET ${column} = ? WHERE id = ?`).run(next, id)
-    }
+    const rows = sql<[string], Record<string, unknown>>(`SELECT rowid AS at, * FROM ${table} WHERE ${key} ${IN_LIST}`).all(own)
+    for (const row of rows)
+      for (const [name, text] of Object.entries(row)) {
+        const next = typeof text === 'string' ? withOtherIds(text, ids) : text
+        if (next !== text) db.prepare(`UPDATE ${table} SET "${name}" = ? WHERE rowid = ?`).run(next, row.at)
+      }
   }
 }
 

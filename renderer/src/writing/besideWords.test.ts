@@ -35,6 +35,14 @@ test.each([
   expect([7, 13, 17].map(textsOf)).toEqual(['*|The courier came.', 'The courier |*|came.', 'The courier came.|*'])
 })
 
+test('a text without blanks is parted where the caret is', () => {
+  const editor = new Editor({ extensions: buildDocEditorExtensions(), content: '<p>今天下雨。明天晴。</p>' })
+  editor.commands.setTextSelection(6)
+  command('divider')(editor)
+  expect(editor.getHTML()).toContain('<p>今天下雨。</p><hr><p>明天晴。</p>')
+  editor.destroy()
+})
+
 test.each([
   [7, '<p>One</p><p>Two</p><p>The courier came.</p>'],
   [17, '<p>The courier came.</p><p>One</p><p>Two</p>'],

@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, within } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { typeIntoNext } from '../earlyKeys.ts'
 import { EarlyKeys } from './LateDialog.tsx'
@@ -119,7 +119,7 @@ test.each([
       fireEvent.keyDown(document.body, { key: 'Escape' })
     },
   ],
-  ['a press in a text', () => fireEvent.pointerDown(render(<textarea />).getByRole('textbox'))],
+  ['a press in a text', () => fireEvent.mouseDown(render(<textarea />).getByRole('textbox'))],
 ])('%s calls off an overlay that is still loading', async (_what, callOff) => {
   const { unmount } = render(<EarlyKeys />)
   callOff()
@@ -134,4 +134,25 @@ test.each([
   )
   within(dialog.getByRole('dialog')).getByRole('textbox').focus()
   await expect.poll(() => onKey.mock.calls).toEqual([['Escape']])
+})
+
+test.each([
+  // Its first press chose in a menu that lay over the text.
+  ['the second press of a double click', 'below', 2],
+  ['a press in its own field', 'own', 1],
+])('%s does not call an overlay off', async (_what, field, detail) => {
+  const onKey = vi.fn()
+  render(<EarlyKeys />).unmount()
+  render(
+    <>
+      <textarea aria-label="below" />
+      <div role="dialog" onKeyDown={onKey}>
+        <input aria-label="own" />
+      </div>
+    </>,
+  )
+  fireEvent.mouseDown(screen.getByLabelText(field), { detail })
+  screen.getByLabelText('own').focus()
+  await new Promise((done) => setTimeout(done, 100))
+  expect(onKey).not.toHaveBeenCalled()
 })

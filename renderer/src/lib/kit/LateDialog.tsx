@@ -19,7 +19,7 @@ function goToNext({ shiftKey }: KeyboardEvent): void {
   const stops = tabStops(from.closest('[role="dialog"]') ?? document.body)
   stops[stops.indexOf(from) + (shiftKey ? -1 : 1)]?.focus()
 }
-const isInOverlay = () => Boolean(document.activeElement?.closest('[data-overlay], [role="dialog"]'))
+const isInOverlay = (at = document.activeElement) => Boolean(at?.closest('[data-overlay], [role="dialog"]'))
 
 /** Collects what is typed; `handOver` gives it to the overlay. */
 function collectKeys() {
@@ -33,9 +33,9 @@ function collectKeys() {
     isCalledOff = true
     removeEventListener('keydown', onKey, true)
   }
-  /** Whoever goes to a text instead writes there. Anything else may be the second press of a double click. */
-  const onPress = ({ target }: PointerEvent) => {
-    if (hasWords(target) && !typed.length && !isInOverlay()) callOff()
+  /** Whoever goes to a text instead writes there. The second press of a double click may meet one that a menu has just bared. */
+  const onPress = ({ target, detail }: MouseEvent) => {
+    if (detail < 2 && hasWords(target) && !typed.length && !isInOverlay() && !isInOverlay(target as Element)) callOff()
   }
   const onKey = (event: KeyboardEvent) => {
     const { key, ctrlKey, metaKey, altKey } = event
@@ -64,7 +64,7 @@ function collectKeys() {
   }
   addEventListener('keydown', onKey, true)
   addEventListener('beforeinput', onInput, true)
-  addEventListener('pointerdown', onPress, true)
+  addEventListener('mousedown', onPress, true)
 
   /** Up to the next Enter or Tab. */
   function insertWords() {
@@ -83,7 +83,7 @@ function collectKeys() {
   const stop = () => {
     removeEventListener('keydown', onKey, true)
     removeEventListener('beforeinput', onInput, true)
-    removeEventListener('pointerdown', onPress, true)
+    removeEventListener('mousedown', onPress, true)
   }
   return async function handOver() {
     // One that opens over another dialog does not have the focus yet when that has it.

@@ -2,6 +2,7 @@
 import type { Command } from '@tiptap/core'
 import type { Node } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
+import { WITHOUT_BLANKS } from '../../../../shared/design/flow/words.ts'
 
 /** Above or below the paragraph, whichever is nearer. */
 export function besideWords(doc: Node, at: number): number {
@@ -15,7 +16,7 @@ export function isInWord(doc: Node, at: number): boolean {
   const { parent, parentOffset } = doc.resolve(Math.min(at, doc.content.size))
   if (!parent.isTextblock || !parentOffset || parentOffset === parent.content.size) return false
   const around = parent.textBetween(parentOffset - 1, parentOffset + 1, '', ({ type }) => (type.name === 'hardBreak' ? ' ' : '*'))
-  return /^\S+$/.test(around)
+  return /^\S+$/.test(around) && !WITHOUT_BLANKS.test(around)
 }
 
 /** The place itself unless it lies within a word. */

@@ -2,6 +2,7 @@
 import { headerDisplayName } from '../../../../shared/sheets/address.ts'
 import type { Sheet } from '../../../../shared/sheets/body.ts'
 import { formatAt } from '../../../../shared/sheets/formats.ts'
+import { rangesOfRows } from '../../../../shared/sheets/language/rewrite.ts'
 import { readAmount } from '../../../../shared/sheets/numbers.ts'
 import { readDay, readTime } from '../../../../shared/sheets/values.ts'
 import type { Selection } from '../grid/types.ts'
@@ -23,6 +24,8 @@ const areNumbered = (texts: readonly string[]) => {
   const words = new Set(texts.map((text) => text.replace(/\d+/g, '')))
   return words.size === 1 && /\p{L}/u.test(texts[0] ?? '')
 }
+/** "open" and "Open", "Room 1" and "Room 2": records that say the same. */
+const withoutDigits = (text: string) => text.replace(/\d+/g, '').trim().toLowerCase()
 type Shown = (r: number, c: number) => string
 export const isFigure = (text: string) => readAmount(text) !== undefined || readTime(text) !== undefined || readDay(text) !== undefined
 
@@ -47,7 +50,17 @@ export function hasHeadings(sheet: Sheet, { r0, c0, r1, c1 }: Selection, shown: 
   if (filled.filter((c) => USUAL.has(shown(r0, c).trim().toLowerCase())).length > 1) return true
   const areCodes = (texts: readonly string[], index: number) =>
     texts.length > 2 && !CODE.test(shown(r0, filled[index] ?? c0)) && texts.every((text) => CODE.test(text)) && !areNumbered(texts)
-  return below.some((texts, index) => (texts.length > 1 && texts.every(isFigure)) || areCodes(texts, index))
+  /** Among amounts may stand a word, as "open" does; but one like the first row's makes that a record too. */
+  const areAmounts = (texts: readonly string[], index: number) => {
+    const c = filled[index] ?? c0
+    const words = texts.filter((text) => !isFigure(text))
+    if (!words.length) return texts.length > 1
+    const head = withoutDigits(shown(r0, c))
+    if (words.some((word) => withoutDigits(word) === head)) return false
+    const isTotal = (row: readonly string[]) => rangesOfRows(row[c] ?? '', c).some(([first]) => first === r0 + 1)
+    return words.length * 2 < texts.length || sheet.rows.slice(r0 + 2, Math.min(r1, r0 + SAMPLE) + 1).some(isTotal)
+  }
+  return below.some((texts, index) => areAmounts(texts, index) || areCodes(texts, index))
 }
 
 /** Words alone above a table, as above the headings of an offer. What stands far beside them, such as a tax rate, is none of it. */

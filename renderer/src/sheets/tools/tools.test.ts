@@ -314,6 +314,24 @@ test.each([
     '1 0',
     ['Item|Cost|Day', 'a|1|Wed', 'b|2|Thu', 'c|3|Tue', 'd||Mon', 'Sum|=SUM(B2:B5)|'],
   ],
+  [
+    'amounts, one of which is a word, and a name below their total',
+    ['Source|€', 'c|3', 'b|open', 'd|4', 'a|1', 'Total|=SUM(B2:B5)', 'Most|=INDEX(A2:A5, 3)'],
+    '1 1',
+    ['Source|€', 'a|1', 'c|3', 'd|4', 'b|open', 'Total|=SUM(B2:B5)', 'Most|=INDEX(A2:A5, 3)'],
+  ],
+  [
+    'amounts that are mostly words yet, above their total',
+    ['Source|€', 'c|asked', 'b|open', 'a|1', 'Total|=SUM(B2:B4)'],
+    '1 0',
+    ['Source|€', 'a|1', 'b|open', 'c|asked', 'Total|=SUM(B2:B4)'],
+  ],
+  [
+    'records alone, the first of them with a word',
+    ['d|open', 'c|3', 'b|Open', 'a|1', 'e|5'],
+    '0 0',
+    ['a|1', 'b|Open', 'c|3', 'd|open', 'e|5'],
+  ],
   ['selected rows alone', ['d|=A1&F1', 'c|', 'b|', 'a|'], '1 0 2 0', ['d|=A1&F1', 'b|', 'c|', 'a|']],
 ])('sorting: %s', (_, rows, selection, after) => {
   const before = sheet(rows)

@@ -3,7 +3,7 @@ import { type CSSProperties, memo, useRef } from 'react'
 import type { Node } from '../../../../shared/records/node.ts'
 import { closeActionFor, INTENT_COLORS, INTENT_LABELS, type IntentClass, intentClassOf } from '../../../../shared/workItems/intents.ts'
 import { describeItemStatusLine } from '../../../../shared/workItems/items.ts'
-import { closeItem, reopenItem } from '../../focusLists/index.ts'
+import { closeItem, openItemMenu, reopenItem } from '../../focusLists/index.ts'
 import { formatDay } from '../../lib/dates.ts'
 import { SymbolIcon } from '../../lib/icons/SymbolIcon.tsx'
 import { Check } from '../../lib/kit/Check.tsx'
@@ -44,16 +44,18 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
   const start = isDone ? null : startOf(task, predecessor).at
   const status = !isDone && task.status !== 'open' && TASK_STATUSES.find(({ value }) => value === task.status)
   const done = countDone(subtasks)
+  // A desk that stands by itself is no task of Focus, and is closed as a desk.
+  const isOfDesk = () => useNodeStore.getState().nodes.find(({ id }) => id === task.parentId)?.kind === 'task'
   const close = async () => {
-    const { nodes, refresh } = useNodeStore.getState()
-    // A desk that stands by itself is no task of Focus, and is closed as a desk.
-    if (nodes.find(({ id }) => id === task.parentId)?.kind !== 'task') return patchTask(task.id, { status: isDone ? 'open' : 'done' })
+    const { refresh } = useNodeStore.getState()
+    if (!isOfDesk()) return patchTask(task.id, { status: isDone ? 'open' : 'done' })
     await (isDone ? reopenItem(item) : closeItem(item))
     await refresh()
   }
   const place = useRef<HTMLElement>(null)
   useKeysForNext(place, kindOf, `:has(> [data-task-id="${task.id}"])`)
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: without its own, a task would open the menu of the whole list
     <div
       // With the details below it.
       ref={(own) => {
@@ -61,6 +63,7 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
       }}
       className={join(styles.row, isDone && styles.done)}
       data-task-id={task.id}
+      onContextMenu={(event) => void (isOfDesk() && openItemMenu(event, item))}
     >
       <Check round checked={isDone} aria-label={isDone ? 'Mark not done' : verb} data-tip={verb} onChange={() => onTick(task.id, close)} />
       <button
