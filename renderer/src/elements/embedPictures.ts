@@ -22,6 +22,9 @@ async function pictureOfWidget(place: Place): Promise<DocumentPicture | null> {
   }
 }
 
+/** After saving: for those that `embedsAsPictures` has left as they were. */
+export const GREY_BOX = 'A work widget that paper cannot show is a grey box in it.'
+
 /** What puts their pictures in their places. */
 export async function embedsAsPictures(elements: readonly object[]): Promise<<Element extends object>(element: Element) => Element> {
   const pictures = new Map<string, DocumentPicture | null>()

@@ -32,7 +32,7 @@ export { acceptDrag, takeDrop } from './drops.ts'
 export { ElementDialogs, useFocusAfterDialog } from './ElementDialogs.tsx'
 export { ElementFind } from './ElementFind.tsx'
 export { afterWriting, type Condition, elementCommands } from './elementCommands.ts'
-export { embedsAsPictures } from './embedPictures.ts'
+export { embedsAsPictures, GREY_BOX } from './embedPictures.ts'
 export type { ElementChanges, ElementHost } from './host.ts'
 export { elementsTarget, keptElementsTarget } from './insertElements.ts'
 export {

@@ -1,6 +1,5 @@
 // The contents of a document as the field that Word makes of them: there it can be brought up to date.
 import {
-  ImportedXmlComponent,
   InternalHyperlink,
   LeaderType,
   Paragraph,
@@ -12,22 +11,13 @@ import {
 } from 'docx'
 import { PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
 import { xmlText } from '../ooxml.ts'
-import { anchorOf } from './runs.ts'
+import { anchorOf, part } from './runs.ts'
 import { childrenOf, type Element, elementsOf, isElement, type Node, stylesOf, textOf } from './tree.ts'
 
 export const CONTENTS_LEVELS = 6
 export const contentsStyle = (level: number): string => `TOC${level}`
 export const CONTENTS_HEADING = 'TOCHeading'
 
-function part(
-  name: string,
-  attributes: Record<string, string> = {},
-  inside: readonly (XmlComponent | string)[] = [],
-): ImportedXmlComponent {
-  const made = new ImportedXmlComponent(name, attributes)
-  for (const one of inside) made.push(one)
-  return made
-}
 // The library takes any part of the file's own markup, though its types do not say so.
 const run = (inside: XmlComponent) => part('w:r', {}, [inside]) as unknown as ParagraphChild
 const sign = (kind: 'begin' | 'separate' | 'end') => run(part('w:fldChar', { 'w:fldCharType': kind }))

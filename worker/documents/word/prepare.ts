@@ -15,12 +15,18 @@ import { listNumbers } from './numbers.ts'
 import { highlightName } from './tree.ts'
 import { paperTwips } from './write.ts'
 
+interface Change {
+  author: string
+  time: number
+}
 export interface Look {
   color?: string
   font?: string
   /** Pixels. */
   size?: number
-  change?: { kind: 'ins' | 'del'; author: string; time: number }
+  /** Who suggests to add and to strike the words: both, where they were struck again. */
+  ins?: Change
+  del?: Change
 }
 export interface PreparedWord {
   /** The main part, as the converter shall read it. */
@@ -231,7 +237,7 @@ function isPale(ground: string): boolean {
 }
 
 interface Around {
-  change?: Look['change']
+  changes?: Pick<Look, 'ins' | 'del'>
   /** Of the paragraph's style. */
   base: readonly Xml[]
   /** Headings have sizes of their own, and code a font. */
@@ -297,9 +303,9 @@ class Preparation {
     // The converter would put a picture of the older form behind its paragraph.
     if (name === 'w:pict' && first(node, 'v:imagedata') && !first(node, 'w:txbxContent')) node.name = 'w:smartTag'
     const next = name === 'w:p' ? { ...around, base: this.#styleParagraph(node), chosen: this.#chosenFor(node) } : around
-    const change = isChange(node) ? changeOf(node) : undefined
-    if (change) node.name = 'w:ins'
-    for (const child of childrenOf(node)) this.visit(child, change ? { ...next, change } : next)
+    const changes = isChange(node) ? { ...around.changes, ...changeOf(node) } : undefined
+    if (changes) node.name = 'w:ins'
+    for (const child of childrenOf(node)) this.visit(child, changes ? { ...next, changes } : next)
   }
 
   #countTableLosses(table: Xml): void {
@@ -352,11 +358,11 @@ class Preparation {
     return { ...(font && { font }), ...(size && !/^(?:heading|title)/i.test(name) && { size }) }
   }
 
-  #mark(node: Xml, { change, base, chosen }: Around): void {
+  #mark(node: Xml, { changes, base, chosen }: Around): void {
     const properties = childOf(node, 'w:rPr') ?? element('w:rPr', {})
     if (!node.children.includes(properties as never)) node.children.unshift(properties as never)
     const style = valOf(properties, 'w:rStyle')
-    if (this.styles.isMeant(style) && !change) return
+    if (this.styles.isMeant(style) && !changes) return
     // Some programs write a highlight as the ground of the words.
     const ground = groundOf(childOf(properties, 'w:shd'))
     if (ground && isPale(ground) && !childOf(properties, 'w:highlight')) {
@@ -377,8 +383,7 @@ class Preparation {
     const own = Object.fromEntries(
       Object.entries(lookOf([properties, ...inherited])).filter(([key, value]) => usual[key as keyof Look] !== value),
     ) as Look
-    const look: Look = { ...chosen, ...own }
-    if (change) look.change = change
+    const look: Look = { ...chosen, ...own, ...changes }
     if (!Object.keys(look).length) return
     const key = JSON.stringify(look)
     const number = this.#numbers.get(key) ?? this.looks.push(look) - 1
@@ -487,9 +492,9 @@ function changeOfAll(paragraph: Xml): Xml | undefined {
 }
 
 const isChange = ({ name, attribs }: Xml) => /^w:(?:ins|del|moveTo|moveFrom)$/.test(name) && attribs['w:author'] !== undefined
-function changeOf({ name, attribs }: Xml): Look['change'] {
+function changeOf({ name, attribs }: Xml): Pick<Look, 'ins' | 'del'> {
   const kind = name === 'w:del' || name === 'w:moveFrom' ? 'del' : 'ins'
-  return { kind, author: attribs['w:author'] || 'Unknown', time: Date.parse(attribs['w:date'] ?? '') || 0 }
+  return { [kind]: { author: attribs['w:author'] || 'Unknown', time: Date.parse(attribs['w:date'] ?? '') || 0 } }
 }
 
 /** The converter leaves out how wide they are, and at which side those stand that float beside the words. */

@@ -45,7 +45,7 @@ function nameOf(heading: Element, looks: readonly Look[]): string {
   const remaining = (node: Node): string => {
     if (!isElement(node)) return textOf(node)
     if (node.name === 'sup' && /^#(?:foot|end)note-/.test(elementsOf(node)[0]?.attribs.href ?? '')) return ''
-    return lookOfSpan(node, looks)?.change?.kind === 'del' ? '' : childrenOf(node).map(remaining).join('')
+    return lookOfSpan(node, looks)?.del ? '' : childrenOf(node).map(remaining).join('')
   }
   return replaceMarks(remaining(heading), () => '').trim()
 }
@@ -335,15 +335,14 @@ const listOf = (entries: readonly DiagramEntry[]): string =>
 const codeText = (node: Node): string =>
   !isElement(node) ? replaceMarks(escapeHtml(textOf(node)), () => '') : node.name === 'br' ? '\n' : childrenOf(node).map(codeText).join('')
 
-function withLook(inside: string, { color, font, size, change }: Look): string {
+function withLook(inside: string, { color, font, size, ins, del }: Look): string {
   const rules = [color && `color: ${color}`, font && `font-family: ${font.replace(/["';]/g, '')}`, size && `font-size: ${size}px`].filter(
     Boolean,
   )
   const styled = rules.length ? `<span style="${escapeHtml(rules.join('; '))}">${inside}</span>` : inside
-  if (!change) return styled
-  const { kind, author, time } = change
-  const name = kind === 'ins' ? 'tc-insert' : 'tc-delete'
-  return `<${kind} class="${name}" data-author="${escapeHtml(author)}" data-ts="${time}">${styled}</${kind}>`
+  const about = ({ author, time }: NonNullable<Look['ins']>) => `data-author="${escapeHtml(author)}" data-ts="${time}"`
+  const struck = del ? `<del class="tc-delete" ${about(del)}>${styled}</del>` : styled
+  return ins ? `<ins class="tc-insert" ${about(ins)}>${struck}</ins>` : struck
 }
 
 /** Pixels: the editor draws no narrower column. */

@@ -3,16 +3,16 @@ import {
   CommentRangeEnd,
   CommentRangeStart,
   CommentReference,
-  DeletedTextRun,
   ExternalHyperlink,
   FootnoteReferenceRun,
   ImageRun,
-  InsertedTextRun,
+  ImportedXmlComponent,
   InternalHyperlink,
   type IRunOptions,
   type ParagraphChild,
   Tab,
   TextRun,
+  type XmlComponent,
 } from 'docx'
 import { splitAtCommentMarks } from '../../../shared/writing/commentMarks.ts'
 import { hexColor, xmlText } from '../ooxml.ts'
@@ -38,7 +38,7 @@ export interface Change {
 type Look = Pick<
   IRunOptions,
   'bold' | 'italics' | 'underline' | 'strike' | 'subScript' | 'superScript' | 'color' | 'highlight' | 'font' | 'size' | 'style'
-> & { change?: Change }
+> & { ins?: Change; del?: Change }
 
 type Writable<T> = { -readonly [K in keyof T]: T[K] }
 
@@ -66,7 +66,7 @@ export function changeOf({ attribs }: Element): Change | null {
 function lookOf(element: Element, look: Look): Look {
   const own: Writable<Look> = { ...look, ...TAGS[element.name] }
   const change = changeOf(element)
-  if (change) own.change = change
+  if (change) own[change.kind] = change
   else if (element.name === 'ins') own.underline = {}
   else if (element.name === 'del') own.strike = true
   const styles = stylesOf(element)
@@ -88,26 +88,48 @@ export function changeAs({ author, date }: Change, context: Pick<WordContext, 'c
   return { id: context.changes, author, date }
 }
 
-function textRun(context: WordContext, text: string, { change, ...look }: Look): ParagraphChild {
-  const children = text.split('\t').flatMap((part, at) => [...(at ? [new Tab()] : []), ...(part ? [part] : [])])
-  // The library would write an element that no program knows.
-  const own = { ...look, children, highlightComplexScript: false }
-  if (!change) return new TextRun(own)
-  const options = { ...own, ...changeAs(change, context) }
-  return change.kind === 'ins' ? new InsertedTextRun(options) : new DeletedTextRun(options)
+/** An element of the file's own markup. */
+export function part(
+  name: string,
+  attributes: Record<string, string> = {},
+  inside: readonly (XmlComponent | string)[] = [],
+): ImportedXmlComponent {
+  const made = new ImportedXmlComponent(name, attributes)
+  for (const one of inside) made.push(one)
+  return made
 }
 
-function pictureRun({ attribs }: Element, { pictures, width: most, height: highest }: WordContext): ParagraphChild[] {
+/** Within the marks of who suggests it. What was added and struck again is an addition around a deletion: refused, nothing of it stays. */
+function suggested(run: ParagraphChild, { ins, del }: Look, context: WordContext): ParagraphChild {
+  let made = run
+  for (const change of [del, ins]) {
+    if (!change) continue
+    const { id, author, date } = changeAs(change, context)
+    // The library takes any part, though its types do not say so.
+    made = part(`w:${change.kind}`, { 'w:id': String(id), 'w:author': author, 'w:date': date }, [made as XmlComponent]) as unknown as TextRun
+  }
+  return made
+}
+
+function textRun(context: WordContext, text: string, look: Look): ParagraphChild {
+  const { ins: _ins, del, ...own } = look
+  const words = (said: string) => (del ? part('w:delText', { 'xml:space': 'preserve' }, [said]) : said)
+  const children = text.split('\t').flatMap((said, at) => [...(at ? [new Tab()] : []), ...(said ? [words(said)] : [])])
+  // The library would write an element that no program knows.
+  return suggested(new TextRun({ ...own, children, highlightComplexScript: false }), look, context)
+}
+
+function pictureRun({ attribs }: Element, context: WordContext, look: Look): ParagraphChild[] {
+  const { pictures, width: most, height: highest } = context
   const picture = pictures.get(attribs.src ?? '')
   const alt = xmlText(attribs.alt ?? '')
-  if (!picture) return alt ? [new TextRun({ text: `[${alt}]`, italics: true })] : []
+  if (!picture) return alt ? [textRun(context, `[${alt}]`, { ...look, italics: true })] : []
   const wanted = Number.parseFloat(attribs.width ?? '') || picture.width
   const width = Math.max(1, Math.round(Math.min(wanted, most, (highest * picture.width) / picture.height)))
   const height = Math.max(1, Math.round((width * picture.height) / picture.width))
   const { type, data } = picture
-  return [
-    new ImageRun({ type, data, transformation: { width, height }, altText: { name: alt || 'Picture', description: alt, title: alt } }),
-  ]
+  const altText = { name: alt || 'Picture', description: alt, title: alt }
+  return [suggested(new ImageRun({ type, data, transformation: { width, height }, altText }), look, context)]
 }
 
 /** Names of places in a Word file hold letters and digits only. */
@@ -140,11 +162,11 @@ export function runsOf(nodes: readonly Node[], context: WordContext, look: Look 
     }
     if (!isElement(node)) return []
     const { name, attribs } = node
-    if (name === 'br') return [new TextRun({ break: 1 })]
-    if (name === 'img') return pictureRun(node, context)
+    if (name === 'br') return [suggested(new TextRun({ break: 1 }), look, context)]
+    if (name === 'img') return pictureRun(node, context, look)
     if ('data-footnote' in attribs) {
       context.footnotes.push(xmlText(attribs['data-footnote'] ?? ''))
-      return [new FootnoteReferenceRun(context.footnotes.length)]
+      return [suggested(new FootnoteReferenceRun(context.footnotes.length), look, context)]
     }
     const children = runsOf(childrenOf(node), context, lookOf(node, look))
     if (name === 'a' && attribs.href?.startsWith('#') && children.length) {

@@ -544,6 +544,25 @@ test('paragraphs and rows that somebody suggests to add come and go as such', as
   expect((await withBody(joined)).notKept).toBe('1 suggested joining of paragraphs, 1 suggested change of format')
 })
 
+test('notes, breaks and pictures go with the suggestion around them, and words struck again are never old ones', async () => {
+  const change = (kind: 'ins' | 'del', text: string) =>
+    `<${kind} class="tc-${kind === 'ins' ? 'insert' : 'delete'}" data-author="Ann" data-ts="1000">${text}</${kind}>`
+  const png = await sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer()
+  const things = `a<sup data-footnote="Said"></sup><br><img src="data:image/png;base64,${png.toString('base64')}" alt="Red">`
+  for (const kind of ['ins', 'del'] as const) {
+    const xml = await xmlOf(`<p>old${change(kind, things)}</p>`)
+    const beside = xml.replace(new RegExp(`<w:${kind} .*?</w:${kind}>`, 'gs'), '')
+    expect(beside).not.toMatch(/<w:(?:footnoteReference|br|drawing)\b/)
+  }
+  const again = change('ins', change('del', 'orchestra<sup data-footnote="Said"></sup>'))
+  const html = `<p>${change('del', 'ensemble')}${again}</p>`
+  expect(await xmlOf(`<p>${change('del', change('ins', 'x'))}</p>`)).toMatch(/<w:ins [^>]*><w:del [^>]*><w:r>.*<w:delText/)
+  // Each run has its own marks.
+  expect((await there(html)).replaceAll(/<\/del><\/ins><ins [^>]*><del [^>]*>/g, '')).toBe(html)
+})
+
 test('the number of a clause goes with its suggestion, and a comment over several finds them again', async () => {
   const numbered = '<w:pPr><w:numPr><w:ilvl w:val="0"/><w:numId w:val="9"/></w:numPr></w:pPr>'
   const list = '<w:abstractNum w:abstractNumId="9"><w:lvl w:ilvl="0"><w:lvlText w:val="§ %1"/></w:lvl></w:abstractNum>'

@@ -7,7 +7,7 @@ import { storyIdOf } from '../../../../shared/design/threads.ts'
 import type { DesignBody, DesignElement } from '../../../../shared/design/types.ts'
 import { elementText, hasWords } from '../../../../shared/slides/text.ts'
 import { nameFromText } from '../../../../shared/snippets/summary.ts'
-import { embedsAsPictures, NO_SELECTION } from '../../elements/index.ts'
+import { embedsAsPictures, GREY_BOX, NO_SELECTION } from '../../elements/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { openSaveSnippet } from '../../snippets/index.ts'
 import type { DesignSession } from './session.ts'
@@ -24,8 +24,7 @@ export function missingWords(design: DesignBody, file: DesignFile): string {
   if (isCut) return '. The end of a story is missing in it: its last frame is full.'
   if (shown.some(({ elements }) => elements.some((element) => isTableCut(design, element))))
     return '. A part of a table is missing in it: the table runs past its page.'
-  if (shown.some(({ elements }) => elements.some(({ type }) => type === 'widget')))
-    return '. A work widget that paper cannot show is a grey box in it.'
+  if (shown.some(({ elements }) => elements.some(({ type }) => type === 'widget'))) return `. ${GREY_BOX}`
   return file === 'print' && !design.bleed ? `. ${NO_BLEED}` : ''
 }
 

@@ -4,7 +4,7 @@ import { migrateSlidesBody } from '../../../../shared/slides/deck.ts'
 import { gatherGroups } from '../../../../shared/slides/fileGroups.ts'
 import { elementText } from '../../../../shared/slides/text.ts'
 import type { Slide, SlideDeck, SlideElement } from '../../../../shared/slides/types.ts'
-import { embedsAsPictures } from '../../elements/index.ts'
+import { embedsAsPictures, GREY_BOX } from '../../elements/index.ts'
 import { api } from '../../lib/api/index.ts'
 import { tellNotKept } from '../../lib/documents/imported.ts'
 import { storePictureSource } from '../../lib/pastePayload/storePictures.ts'
@@ -18,10 +18,14 @@ const countGrouped = (elements: readonly SlideElement[]) => elements.filter(({ g
 const losesGroups = ({ slides }: SlideDeck): boolean =>
   slides.some(({ elements }) => countGrouped(gatherGroups(inFront(elements))) < countGrouped(elements))
 
-function notInPowerPoint(deck: SlideDeck): string {
+function notKept(deck: SlideDeck, format: 'pptx' | 'pdf'): string {
+  const isPptx = format === 'pptx'
   const lost = [
-    ...(moves(deck) ? ['Transitions and entrance animations are not in the PowerPoint file.'] : []),
-    ...(losesGroups(deck) ? ['Groups with a table, or with something between their parts, are loose in the PowerPoint file.'] : []),
+    ...(deck.slides.some(({ elements }) => elements.some(({ type }) => type === 'widget')) ? [GREY_BOX] : []),
+    ...(isPptx && moves(deck) ? ['Transitions and entrance animations are not in the PowerPoint file.'] : []),
+    ...(isPptx && losesGroups(deck)
+      ? ['Groups with a table, or with something between their parts, are loose in the PowerPoint file.']
+      : []),
   ]
   return lost.length ? `. ${lost.join(' ')}` : ''
 }
@@ -34,8 +38,9 @@ export async function shownDeck(deck: SlideDeck): Promise<SlideDeck> {
 
 export async function exportDeck(session: SlidesSession, title: string, format: 'pptx' | 'pdf'): Promise<void> {
   try {
-    const answer = await api.slides.export({ body: await shownDeck(session.state.deck), title: title || 'Untitled deck', format })
-    if (answer.ok) session.tell(`Saved ${answer.path}${format === 'pptx' ? notInPowerPoint(session.state.deck) : ''}`)
+    const body = await shownDeck(session.state.deck)
+    const answer = await api.slides.export({ body, title: title || 'Untitled deck', format })
+    if (answer.ok) session.tell(`Saved ${answer.path}${notKept(body, format)}`)
     else if (answer.error) session.tell(answer.error)
   } catch (fault) {
     session.tell(`The deck could not be saved as a file: ${messageOf(fault)}`)

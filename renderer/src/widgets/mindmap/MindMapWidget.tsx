@@ -56,7 +56,7 @@ function bringIntoView(surface: HTMLElement | null, id: string) {
 }
 
 export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
-  const { editable } = usePresentation()
+  const { editable, surface: place } = usePresentation()
   const outer = useOuterFrame()
   const [stored, write, flush] = useDraft(widget, FORM)
   const [first] = useState(stored)
@@ -74,7 +74,9 @@ export default function MindMapWidget({ widget, inline }: WidgetBodyProps) {
   const labelField = useRef<HTMLTextAreaElement>(null)
   /** Whose words were just ended by a key: what is typed then is the next idea, not its new name. */
   const written = useRef<string | null>(null)
-  const { root, selectedId, viewRootId } = map
+  const { root, viewRootId } = map
+  // On a slide or a page it is shown whole, whatever somebody works at on the desk.
+  const selectedId = editable || place === 'desk' ? map.selectedId : null
   const selected = findIdea(root, selectedId)
   const trail = pathToIdea(root, viewRootId)
   const top = trail.at(-1) ?? root
