@@ -3,22 +3,24 @@
 
 import { withoutCommentMarks } from '../../../shared/writing/commentMarks.ts'
 import type { Losses } from '../losses.ts'
-import { all, at, childOf, childrenOf, first, textOf, type Xml } from '../package.ts'
+import { all, at, childOf, childrenOf, textOf, type Xml } from '../package.ts'
 import { type Change, changeOf } from './runs.ts'
 import { type Element, elementsOf, isElement, type Node, childrenOf as nodesIn, textOf as wordsOf } from './tree.ts'
 
 const ADDED = ['w:ins', 'w:moveTo']
 const TAKEN = ['w:del', 'w:moveFrom']
 
-/** Words that stand there whatever is decided about the changes of these kinds. */
+/** Words and pictures that stand there whatever is decided about the changes of these kinds. */
 const wordsBeside = (node: Xml, changes: readonly string[]): string =>
   changes.includes(node.name)
     ? ''
-    : /^w:(?:t|delText)$/.test(node.name)
-      ? textOf(node)
-      : childrenOf(node)
-          .map((child) => wordsBeside(child, changes))
-          .join('')
+    : node.name === 'w:drawing'
+      ? '▢'
+      : /^w:(?:t|delText)$/.test(node.name)
+        ? textOf(node)
+        : childrenOf(node)
+            .map((child) => wordsBeside(child, changes))
+            .join('')
 
 export function addedParagraphs(root: Xml | undefined, losses: Losses): ReadonlySet<Xml> {
   const added = new Set<Xml>()
@@ -34,7 +36,7 @@ export function addedParagraphs(root: Xml | undefined, losses: Losses): Readonly
       if (childOf(end, ...TAKEN) && wordsBeside(node, TAKEN)) losses.add('suggested joining of paragraphs')
       if (!childOf(end, ...ADDED)) continue
       const next = inside[index + 1]
-      if (!added.has(node) && !wordsBeside(node, ADDED) && !first(node, 'w:drawing')) added.add(node)
+      if (!added.has(node) && !wordsBeside(node, ADDED)) added.add(node)
       else if (next?.name === 'w:p') added.add(next)
     }
   }
@@ -68,6 +70,9 @@ const oldWords = (node: Node): string =>
   !isElement(node) ? withoutCommentMarks(wordsOf(node)) : changeOf(node)?.kind === 'ins' ? '' : nodesIn(node).map(oldWords).join('')
 const isAdded = ({ node }: Block) => 'data-added' in node.attribs
 
+const addedPictures = (nodes: readonly Node[]): Element[] =>
+  nodes.filter(isElement).flatMap((node) => (node.name === 'img' && 'data-added' in node.attribs ? [node] : addedPictures(nodesIn(node))))
+
 function addedRows(nodes: readonly Node[]): Element[] {
   return nodes.filter(isElement).flatMap((node) => {
     const blocks = node.name === 'tr' ? blocksIn([node]) : []
@@ -75,7 +80,7 @@ function addedRows(nodes: readonly Node[]): Element[] {
   })
 }
 
-/** Of markup: paragraphs and rows whose end is to be marked as new, with who suggests it. */
+/** Of markup: paragraphs and rows whose end is to be marked as new, and new pictures, with who suggests it. */
 export function newEndsOf(nodes: readonly Node[]): ReadonlyMap<Element, Change> {
   const ends = new Map<Element, Change>()
   const blocks = blocksIn(nodes)
@@ -95,5 +100,6 @@ export function newEndsOf(nodes: readonly Node[]): ReadonlyMap<Element, Change> 
     add(oldWords(block.node).trim() && before?.cell === block.cell ? before.node : block.node, block.node)
   }
   for (const row of addedRows(nodes)) add(row, row)
+  for (const picture of addedPictures(nodes)) add(picture, picture)
   return ends
 }

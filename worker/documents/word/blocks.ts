@@ -24,7 +24,7 @@ import { withoutCommentMarks } from '../../../shared/writing/commentMarks.ts'
 import { PAPER_HEADINGS, PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
 import { hexColor, xmlText } from '../ooxml.ts'
 import { contentsOf } from './contents.ts'
-import { anchorOf, type Change, changeAs, runsOf, type WordContext } from './runs.ts'
+import { anchorOf, changeAs, runsOf, type WordContext } from './runs.ts'
 import { childrenOf, type Element, elementsOf, isElement, type Node, stylesOf, textOf } from './tree.ts'
 
 type Block = Paragraph | Table
@@ -32,8 +32,6 @@ type Block = Paragraph | Table
 export interface BlockContext extends WordContext {
   /** One for each numbered list, so that each begins where it should. */
   numberings: { reference: string; levels: ILevelsOptions[] }[]
-  /** Paragraphs and rows whose end somebody suggests to add. */
-  newEnds: ReadonlyMap<Element, Change>
   /** How many places have a name that links lead to. */
   places: number
 }
@@ -142,7 +140,8 @@ export function blocksOf(nodes: readonly Node[], context: BlockContext, place: P
   const settle = () => {
     // A picture by itself says at which side it stands.
     const isFilled = loose.some((node) => textOf(node).trim() || isElement(node))
-    if (isFilled) blocks.push(paragraph(loosePicture(), runsOf(loose, context), here()))
+    const picture = loosePicture()
+    if (isFilled) blocks.push(paragraph(picture, runsOf(loose, context), here(), picture ? newEnd(picture, context) : {}))
     loose = []
   }
   for (const node of nodes) {
@@ -159,6 +158,11 @@ export function blocksOf(nodes: readonly Node[], context: BlockContext, place: P
   return blocks
 }
 
+function newEnd(node: Element, context: BlockContext): IParagraphOptions | undefined {
+  const change = context.newEnds.get(node)
+  return change && { run: { insertion: changeAs(change, context) } }
+}
+
 /** The library would give all of them the same number, and Word finds only one. */
 function marked(name: string, words: readonly ParagraphChild[], context: BlockContext): ParagraphChild[] {
   context.places++
@@ -170,10 +174,7 @@ function marked(name: string, words: readonly ParagraphChild[], context: BlockCo
 function blockOf(node: Element, context: BlockContext, here: () => Place): Block[] {
   const { name, attribs } = node
   const inside = () => runsOf(childrenOf(node), context)
-  const end = () => {
-    const change = context.newEnds.get(node)
-    return change && { run: { insertion: changeAs(change, context) } }
-  }
+  const end = () => newEnd(node, context)
   if (name === 'p') return [paragraph(node, inside(), here(), end())]
   if (name in HEADINGS) {
     const words = attribs.id ? marked(anchorOf(attribs.id), inside(), context) : inside()

@@ -1,14 +1,5 @@
 // The contents of a document as the field that Word makes of them: there it can be brought up to date.
-import {
-  InternalHyperlink,
-  LeaderType,
-  Paragraph,
-  type ParagraphChild,
-  Tab,
-  TabStopType,
-  TextRun,
-  type XmlComponent,
-} from 'docx'
+import { InternalHyperlink, LeaderType, Paragraph, type ParagraphChild, Tab, TabStopType, TextRun, type XmlComponent } from 'docx'
 import { PAPER_TEXT } from '../../../shared/writing/paperLook.ts'
 import { xmlText } from '../ooxml.ts'
 import { anchorOf, part } from './runs.ts'

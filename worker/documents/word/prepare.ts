@@ -488,7 +488,7 @@ function fillRow(row: Xml): void {
 /** The suggestion to add or take away all words of a paragraph: its number comes and goes with them. */
 function changeOfAll(paragraph: Xml): Xml | undefined {
   const [one, ...others] = childrenOf(paragraph).filter((child) => textOf(child))
-  return one && isChange(one) && others.every(({ name }) => name === one.name) ? one : undefined
+  return one && isChange(one) && others.every(({ name }) => name === one.name) ? (changeOfAll(one) ?? one) : undefined
 }
 
 const isChange = ({ name, attribs }: Xml) => /^w:(?:ins|del|moveTo|moveFrom)$/.test(name) && attribs['w:author'] !== undefined

@@ -296,7 +296,9 @@ function besidePictures(markup: string, side: string | undefined, write: (words:
           .join(''),
       )
       const isPlaced = !side || side === 'justify' || piece.includes(' style=')
-      parts.push(isPlaced ? piece : `${piece.slice(0, -1)} style="text-align: ${side}">`, open.join(''))
+      // Words carry the marks of who suggests them, pictures only that they are new.
+      const added = open.some((tag) => tag.startsWith('<ins class="tc-insert"')) ? ' data-added=""' : ''
+      parts.push(`${piece.slice(0, -1)}${isPlaced ? '' : ` style="text-align: ${side}"`}${added}>`, open.join(''))
       continue
     }
     add(piece)

@@ -27,6 +27,8 @@ export interface WordContext {
   height: number
   footnotes: string[]
   changes: number
+  /** Paragraphs and rows whose end somebody suggests to add, and pictures that are new as a whole. */
+  newEnds: ReadonlyMap<Element, Change>
   /** How many comments there are, and which of them have been placed: by their number, with "/" for their end. */
   comments: { count: number; placed: Set<string>; idsOf: (number: number) => readonly number[] }
 }
@@ -106,7 +108,9 @@ function suggested(run: ParagraphChild, { ins, del }: Look, context: WordContext
     if (!change) continue
     const { id, author, date } = changeAs(change, context)
     // The library takes any part, though its types do not say so.
-    made = part(`w:${change.kind}`, { 'w:id': String(id), 'w:author': author, 'w:date': date }, [made as XmlComponent]) as unknown as TextRun
+    made = part(`w:${change.kind}`, { 'w:id': String(id), 'w:author': author, 'w:date': date }, [
+      made as XmlComponent,
+    ]) as unknown as TextRun
   }
   return made
 }
@@ -119,7 +123,10 @@ function textRun(context: WordContext, text: string, look: Look): ParagraphChild
   return suggested(new TextRun({ ...own, children, highlightComplexScript: false }), look, context)
 }
 
-function pictureRun({ attribs }: Element, context: WordContext, look: Look): ParagraphChild[] {
+function pictureRun(element: Element, context: WordContext, around: Look): ParagraphChild[] {
+  const { attribs } = element
+  const added = context.newEnds.get(element)
+  const look = added ? { ...around, ins: added } : around
   const { pictures, width: most, height: highest } = context
   const picture = pictures.get(attribs.src ?? '')
   const alt = xmlText(attribs.alt ?? '')

@@ -559,8 +559,10 @@ test('notes, breaks and pictures go with the suggestion around them, and words s
   const again = change('ins', change('del', 'orchestra<sup data-footnote="Said"></sup>'))
   const html = `<p>${change('del', 'ensemble')}${again}</p>`
   expect(await xmlOf(`<p>${change('del', change('ins', 'x'))}</p>`)).toMatch(/<w:ins [^>]*><w:del [^>]*><w:r>.*<w:delText/)
-  // Each run has its own marks.
-  expect((await there(html)).replaceAll(/<\/del><\/ins><ins [^>]*><del [^>]*>/g, '')).toBe(html)
+  expect(await there(html)).toBe(html)
+  const picture = `<img src="data:image/png;base64,${png.toString('base64')}" alt="Red" width="9" data-added="">`
+  const parted = `<p>one</p>${picture}<p>two</p>${picture}<p data-added="">halves</p>`
+  expect(await there(parted)).toBe(parted)
 })
 
 test('the number of a clause goes with its suggestion, and a comment over several finds them again', async () => {

@@ -9,7 +9,7 @@ import { collapsed } from '../../../../shared/sheets/structure.ts'
 import { Axis, COLUMN_HEADER, COLUMN_WIDTH, ROW_HEADER, ROW_HEIGHT } from '../grid/axis.ts'
 import { Painter } from '../grid/painter.ts'
 import { sparklineSvg } from '../grid/SheetSparkline.tsx'
-import { fittingText, roomFor } from '../grid/textWidth.ts'
+import { CELL_PADDING, fittingText, roomFor, surelyFits, textWidth } from '../grid/textWidth.ts'
 import { hiddenRows } from './hidden.ts'
 import { pivotPrintHtml, readPivot } from './pivot.ts'
 
@@ -92,6 +92,18 @@ function printCell(painter: Painter, r: number, at: number, cols: readonly { c: 
   }
 }
 
+/** How far the words of a row run on over the empty cells behind the last column that prints. */
+function wordsBeyond(painter: Painter, r: number, cols: readonly { c: number; w: number }[]): number {
+  const at = cols.findLastIndex(({ c }) => !painter.isEmpty(r, c))
+  const { c = 0, w = 0 } = cols[at] ?? {}
+  if (at < 0 || painter.sheet.merges?.some((merge) => inRect(merge, r, c))) return 0
+  const look = painter.look(r, c)
+  const room = cols.slice(at).reduce((sum, column) => sum + column.w, 0)
+  // Asked for more room, those that stay in their own cell answer with that.
+  if (surelyFits(look, room) || roomFor(look, w, () => room) === w) return 0
+  return textWidth(look.text, look.format) + CELL_PADDING - room
+}
+
 const capital = (word: string) => word.charAt(0).toUpperCase() + word.slice(1)
 
 export function buildSheetPrintModel(body: SheetBody, index = body.activeSheet, options: PrintOptions = {}): SheetPrintModel {
@@ -117,9 +129,11 @@ export function buildSheetPrintModel(body: SheetBody, index = body.activeSheet, 
   }
   const count = (from: number, to: number, end: number) =>
     Array.from({ length: Math.max(0, Math.min(to, end - 1) - from + 1) }, (_, at) => from + at)
-  const cols = count(block.c1, block.c2, sheet.columns.length)
-    .filter((c) => !hiddenColumns.has(c))
-    .map((c) => ({ c, w: sizes.columns.size(c) }))
+  const columnsOf = (from: number, to: number) =>
+    count(from, to, sheet.columns.length)
+      .filter((c) => !hiddenColumns.has(c))
+      .map((c) => ({ c, w: sizes.columns.size(c) }))
+  const cols = columnsOf(block.c1, block.c2)
   const rowsOf = (from: number, to: number) =>
     count(from, to, sheet.rows.length)
       .filter((r) => !hidden.has(r))
@@ -129,6 +143,14 @@ export function buildSheetPrintModel(body: SheetBody, index = body.activeSheet, 
 
   const cells: Record<string, PrintCell> = {}
   const printed = [...repeatRows, ...rows]
+  if (!parseRange(sheet.printArea ?? '')) {
+    let beyond = printed.reduce((most, { r, h }) => (h >= TWO_LINES ? most : Math.max(most, wordsBeyond(painter, r, cols))), 0)
+    for (const column of columnsOf(block.c2 + 1, sheet.columns.length)) {
+      if (beyond <= 0) break
+      cols.push(column)
+      beyond -= column.w
+    }
+  }
   /** With the rows that a merged cell takes below its own. */
   const heightOf = (r: number, c: number, own: number) => {
     const last = sheet.merges?.find((merge) => merge.r1 === r && merge.c1 === c)?.r2 ?? r

@@ -470,6 +470,9 @@ test('what prints is what the screen shows: without hidden rows, with repeated o
   ])
   const titled = sheet(['Prices of the spring|||x', 'b|c||'])
   expect(buildSheetPrintModel(book(titled)).cells['0,0']).toEqual({ text: 'Prices of the spring', align: 'left', room: 300 })
+  // Words that run on behind the last column are not cut off; others bring no blank one.
+  const columnsOf = (text: string) => buildSheetPrintModel(book(sheet([`${text}|||`, 'b|||']))).cols.length
+  expect(['Who signs for it?', 'Who signs the application?', 'Who'].map(columnsOf)).toEqual([2, 2, 1])
   // As on the screen, where a high row has room for more lines.
   const high = sheet(['Prices of the spring and the summer|', 'up|'], { rowHeights: { 0: 60 }, merges: [{ r1: 1, c1: 0, r2: 2, c2: 0 }] })
   expect(buildSheetPrintModel(book(high)).cells).toEqual({
