@@ -58,3 +58,20 @@ test.each([
   expect(lines.join('|')).toBe(wanted)
   editor.destroy()
 })
+
+test('what others write in several cells of a table stays in its cells', async () => {
+  const tableOf = (...cells: string[]): JSONContent => {
+    const rows = [cells.slice(0, 3), cells.slice(3)].map((row) => ({
+      type: 'tableRow',
+      content: row.map((cell) => ({ type: 'tableCell', content: [paragraph(cell)] })),
+    }))
+    return { type: 'doc', content: [{ type: 'table', content: rows }, paragraph('End')] }
+  }
+  const editor = new Editor({ extensions: buildDocEditorExtensions(), content: tableOf('', '', '', '', '', '') })
+  const written = ['Item', 'Shop', 'Price', 'Flour', '', '2.40']
+  await takeNewer(editor, { shown: tableOf('', '', '', '', '', ''), body: tableOf(...written) })
+  const cells: string[] = []
+  editor.state.doc.descendants((node) => void (node.type.name === 'tableCell' && cells.push(node.textContent)))
+  expect(cells).toEqual(written)
+  editor.destroy()
+})

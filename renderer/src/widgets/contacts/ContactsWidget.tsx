@@ -1,5 +1,5 @@
 // The people of a desk, and who else probably belongs there.
-import { type FormEvent, useCallback, useEffect, useMemo, useState } from 'react'
+import { type FormEvent, type MouseEvent, useCallback, useEffect, useMemo, useState } from 'react'
 import { counted } from '../../../../shared/counted.ts'
 import type { Contact, ContactDraft, ContactPatch } from '../../../../shared/records/contact.ts'
 import { api } from '../../lib/api/index.ts'
@@ -8,6 +8,7 @@ import { Button } from '../../lib/kit/Button.tsx'
 import { TextField } from '../../lib/kit/Field.tsx'
 import { IconButton } from '../../lib/kit/IconButton.tsx'
 import { useKeptWords } from '../../lib/kit/keptWords.ts'
+import type { ContextMenuItem } from '../../lib/menu/items.ts'
 import { openMenu } from '../../lib/menu/openMenu.ts'
 import { askToConfirm } from '../../lib/prompt/prompts.ts'
 import { personName } from '../../lib/services/personName.ts'
@@ -227,6 +228,22 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
     if (edited) keep(edited, null)
     open(form ? null : begun)
   }
+  const menuOf = (contact: Contact): ContextMenuItem[] => [
+    { label: 'Invite to the organisation', icon: 'group_add', onClick: () => invite(contact) },
+    { label: 'Share by link', icon: 'link', onClick: () => sendLink(contact) },
+    { separator: true },
+    { label: 'Delete this person everywhere…', icon: 'delete', danger: true, onClick: () => deleteEverywhere(contact) },
+  ]
+  /** Without one, "Delete" would be meant for the person and take the whole widget. */
+  const openOwnMenu = (event: MouseEvent, contact: Contact) => {
+    if (!editable || busy) return
+    event.preventDefault()
+    openMenu(event, [
+      { label: 'Edit', icon: 'edit', onClick: () => edit(contact) },
+      { label: 'Remove from this desk', icon: 'close', onClick: () => void takeOff(contact) },
+      ...menuOf(contact),
+    ])
+  }
   return (
     <WidgetBodyFrame
       widget={widget}
@@ -276,7 +293,7 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
         {contacts?.map((contact) => {
           const { id, name, role, company, email: address } = contact
           return (
-            <li key={id}>
+            <li key={id} onContextMenu={(event) => openOwnMenu(event, contact)}>
               <Avatar name={name} named={false} />
               <span>
                 <strong>{name}</strong>
@@ -289,14 +306,7 @@ export default function ContactsWidget({ widget, inline }: WidgetBodyProps) {
                     icon="share"
                     label={`Bring ${name} to this desk`}
                     disabled={busy}
-                    onClick={(event) =>
-                      openMenu(event, [
-                        { label: 'Invite to the organisation', icon: 'group_add', onClick: () => invite(contact) },
-                        { label: 'Share by link', icon: 'link', onClick: () => sendLink(contact) },
-                        { separator: true },
-                        { label: 'Delete this person everywhere…', icon: 'delete', danger: true, onClick: () => deleteEverywhere(contact) },
-                      ])
-                    }
+                    onClick={(event) => openMenu(event, menuOf(contact))}
                   />
                   <IconButton small icon="edit" label={`Edit ${name}`} disabled={busy} onClick={() => edit(contact)} />
                   <IconButton small icon="close" label="Remove from this desk" disabled={busy} onClick={() => void takeOff(contact)} />
