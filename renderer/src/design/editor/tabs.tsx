@@ -321,5 +321,8 @@ function WrapToggle() {
     />
   )
 }
-const wrapAround = (session: DesignSession, { id, wrap }: DesignElement, on: boolean) =>
+function wrapAround(session: DesignSession, { id, wrap }: DesignElement, on: boolean): void {
   patchElement(session, id, { wrap: on ? { mode: 'square', offset: wrap?.offset ?? STANDOFF } : { mode: 'none' } })
+  if (on && !session.elements.some((element) => 'storyId' in element && element.storyId))
+    session.tell('Only the text of linked frames runs around it.')
+}
