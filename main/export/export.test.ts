@@ -148,6 +148,11 @@ test.each([
   expect(paginateSheet(model, geometry)).toHaveLength(pages)
 })
 
+test('columns that are there only for words running on make no page of their own', () => {
+  const model = sheet({ cols: sized(40, 100).map((column, at) => (at < 2 ? column : { ...column, isFree: true })), rows: tall(3, 24) })
+  expect(paginateSheet(model, geometryFor(model, 'a4'))).toHaveLength(1)
+})
+
 test('pages go across, then down; repeated rows take their room on each', async () => {
   const model = sheet({ cols: sized(3, 300), rows: tall(30, 80), repeatRows: [{ r: 99, h: 60 }] })
   const pages = paginateSheet(model, paperGeometry('letter'))

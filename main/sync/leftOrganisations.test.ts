@@ -89,7 +89,7 @@ test('what is kept goes on naming the rest of it, also in earlier states of its 
       schema: { columns: [{ id: 'who', type: 'relation', label: 'Who', config }] },
     })
     db.exec(`INSERT INTO canvas_snapshots (id, task_id, at, label, widget_count, payload)
-      VALUES ('before', 'desk-of-accounts', 1, '', 1, '[{"id":"note-of-accounts"}]')`)
+      VALUES ('before', 'desk-of-accounts', 1000, '', 1, '[{"id":"note-of-accounts"}]')`)
     core.setActiveOrgId('personal')
     core.removeLeftOrganisation('studio', true)
   })

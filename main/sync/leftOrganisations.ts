@@ -184,11 +184,11 @@ function renameKept(kept: readonly string[]): void {
     ['doc_snapshots', 'doc_id'],
     ['desk_layouts', 'desk_id'],
   ]) {
-    const rows = sql<[string], Record<string, unknown>>(`SELECT rowid AS at, * FROM ${table} WHERE ${key} ${IN_LIST}`).all(own)
+    const rows = sql<[string], Record<string, unknown>>(`SELECT rowid, * FROM ${table} WHERE ${key} ${IN_LIST}`).all(own)
     for (const row of rows)
       for (const [name, text] of Object.entries(row)) {
         const next = typeof text === 'string' ? withOtherIds(text, ids) : text
-        if (next !== text) db.prepare(`UPDATE ${table} SET "${name}" = ? WHERE rowid = ?`).run(next, row.at)
+        if (next !== text) db.prepare(`UPDATE ${table} SET "${name}" = ? WHERE rowid = ?`).run(next, row.rowid)
       }
   }
 }

@@ -37,7 +37,8 @@ export interface PrintBlock {
 }
 export interface SheetPrintModel {
   sheetName: string
-  cols: { c: number; w: number }[]
+  /** `isFree`: there only for words that run on from the columns before. */
+  cols: { c: number; w: number; isFree?: true }[]
   rows: { r: number; h: number }[]
   /** At the top of every page. */
   repeatRows?: { r: number; h: number }[]

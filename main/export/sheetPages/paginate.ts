@@ -83,7 +83,8 @@ export function paginateSheet({ cols, rows, repeatRows = [] }: SheetPrintModel, 
     cols.map(({ w }) => w),
     // Whatever was made smaller to fit must not fail by a rounding.
     width / scale + 0.01,
-  )
+    // Words end with their page: one that has only free columns would be blank.
+  ).filter(({ start }) => !cols[start]?.isFree)
   const room = Math.max(1, height / scale - total(repeatRows.map(({ h }) => h)))
   const rowBands = bands(
     rows.map(({ h }) => h),

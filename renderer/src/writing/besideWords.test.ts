@@ -35,12 +35,17 @@ test.each([
   expect([7, 13, 17].map(textsOf)).toEqual(['*|The courier came.', 'The courier |*|came.', 'The courier came.|*'])
 })
 
-test('a text without blanks is parted where the caret is', () => {
-  const editor = new Editor({ extensions: buildDocEditorExtensions(), content: '<p>今天下雨。明天晴。</p>' })
-  editor.commands.setTextSelection(6)
-  command('divider')(editor)
-  expect(editor.getHTML()).toContain('<p>今天下雨。</p><hr><p>明天晴。</p>')
-  editor.destroy()
+test('a text without blanks is parted where the caret is, but not before a footnote', () => {
+  const content = '<p>今天下雨。明天<sup data-footnote="Said"></sup>晴。</p>'
+  const partsAt = (caret: number) => {
+    const editor = new Editor({ extensions: buildDocEditorExtensions(), content })
+    editor.commands.setTextSelection(caret)
+    command('divider')(editor)
+    const parts = editor.state.doc.children.map(({ textContent }) => textContent)
+    editor.destroy()
+    return parts.filter(Boolean)
+  }
+  expect([6, 8, 9].map(partsAt)).toEqual([['今天下雨。', '明天晴。'], ['今天下雨。明天晴。'], ['今天下雨。明天', '晴。']])
 })
 
 test.each([

@@ -227,7 +227,10 @@ function LayerAndWrap() {
         items={(['none', 'square'] as const).map((one) => ({
           label: WRAPS[one],
           active: mode === one,
-          run: () => setWrap(one === 'square' ? { mode: one, offset } : { mode: one }),
+          run: () => {
+            setWrap(one === 'square' ? { mode: one, offset } : { mode: one })
+            if (one === 'square') tellWhatWraps(session)
+          },
         }))}
         testid="design-wrap"
         {...off}
@@ -323,6 +326,9 @@ function WrapToggle() {
 }
 function wrapAround(session: DesignSession, { id, wrap }: DesignElement, on: boolean): void {
   patchElement(session, id, { wrap: on ? { mode: 'square', offset: wrap?.offset ?? STANDOFF } : { mode: 'none' } })
-  if (on && !session.elements.some((element) => 'storyId' in element && element.storyId))
+  if (on) tellWhatWraps(session)
+}
+function tellWhatWraps(session: DesignSession): void {
+  if (!session.elements.some((element) => 'storyId' in element && element.storyId))
     session.tell('Only the text of linked frames runs around it.')
 }

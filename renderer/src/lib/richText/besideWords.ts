@@ -16,7 +16,8 @@ export function isInWord(doc: Node, at: number): boolean {
   const { parent, parentOffset } = doc.resolve(Math.min(at, doc.content.size))
   if (!parent.isTextblock || !parentOffset || parentOffset === parent.content.size) return false
   const around = parent.textBetween(parentOffset - 1, parentOffset + 1, '', ({ type }) => (type.name === 'hardBreak' ? ' ' : '*'))
-  return /^\S+$/.test(around) && !WITHOUT_BLANKS.test(around)
+  // Between two letters of such a script may end a word, before a footnote never.
+  return /^\S+$/.test(around) && (around.endsWith('*') || !WITHOUT_BLANKS.test(around))
 }
 
 /** The place itself unless it lies within a word. */

@@ -133,7 +133,7 @@ export function buildSheetPrintModel(body: SheetBody, index = body.activeSheet, 
     count(from, to, sheet.columns.length)
       .filter((c) => !hiddenColumns.has(c))
       .map((c) => ({ c, w: sizes.columns.size(c) }))
-  const cols = columnsOf(block.c1, block.c2)
+  const cols: SheetPrintModel['cols'] = columnsOf(block.c1, block.c2)
   const rowsOf = (from: number, to: number) =>
     count(from, to, sheet.rows.length)
       .filter((r) => !hidden.has(r))
@@ -147,7 +147,7 @@ export function buildSheetPrintModel(body: SheetBody, index = body.activeSheet, 
     let beyond = printed.reduce((most, { r, h }) => (h >= TWO_LINES ? most : Math.max(most, wordsBeyond(painter, r, cols))), 0)
     for (const column of columnsOf(block.c2 + 1, sheet.columns.length)) {
       if (beyond <= 0) break
-      cols.push(column)
+      cols.push({ ...column, isFree: true })
       beyond -= column.w
     }
   }

@@ -148,6 +148,8 @@ export function CustomWidgetHost({ widget, content, isCovered }: CustomWidgetHos
     if (!slot) return
     setGone(false)
     const wishes = new Wishes(id)
+    // The page begins with what the core has. What was entered a moment ago would be missing there, and pass for deleted with the next entry.
+    void draft.flush()
     const sandbox = Sandbox.open({ id, query, net: content.net })
     sandbox.knows ??= JSON.stringify(draft.value)
     shown.current = sandbox

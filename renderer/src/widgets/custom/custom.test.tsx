@@ -123,6 +123,27 @@ test('what others enter takes no half-written field away, and reaches a page tha
   expect(frame()).not.toBe(second)
 })
 
+test('a page that begins anew with what others entered loses no entry of one’s own, also where the old one speaks late', async () => {
+  show({ code: '<p>', state: { items: ['Tea'] } })
+  await settle()
+  const frame = () => document.querySelector('main [sandbox]') as HTMLIFrameElement
+  const old = { postMessage: vi.fn() }
+  const first = Object.assign(frame(), { contentWindow: old, src: 'https://page.test/' })
+  fireEvent.load(first)
+  await say('ready', 1, old)
+  await say('state', { items: ['Tea', 'Soup'] }, old)
+  const content = JSON.stringify({ code: '<p>', state: { items: ['Tea', 'Milk'] } })
+  await act(async () => useWidgetStore.setState({ widgets: [{ ...(widgetById('w') as Widget), content }] }))
+  expect(frame()).not.toBe(first)
+  // The new one begins with what is stored by now.
+  const [, patch] = core.argsOf('widgets:update').at(-1) as [string, { content: string }]
+  expect(parseCustomWidgetContent(patch.content).state).toEqual({ items: ['Tea', 'Soup', 'Milk'] })
+  await settle()
+  await say('state', { items: ['Tea', 'Soup', 'Bread'] }, old)
+  await settle()
+  expect(contentNow().state).toEqual({ items: ['Tea', 'Soup', 'Bread', 'Milk'] })
+})
+
 test('a change is asked about, declined, and the page is told', async () => {
   show({ code: '<p>' })
   await settle()

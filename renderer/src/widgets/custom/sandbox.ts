@@ -130,7 +130,8 @@ export class Sandbox {
     const key = keyOf(page.id, page.query)
     // An earlier version says its last words and is not heard any more.
     for (const [other, earlier] of waiting)
-      if (other !== key && other.startsWith(keyOf(page.id, ''))) setTimeout(() => earlier.mute(), LAST_WORDS_MS)
+      if (other !== key && other.startsWith(keyOf(page.id, '')))
+        setTimeout(() => void earlier.save(ASK_MS).then(() => earlier.mute()), LAST_WORDS_MS)
     const known = waiting.get(key)
     waiting.delete(key)
     if (!known) return new Sandbox(page)
@@ -181,11 +182,11 @@ export class Sandbox {
   }
 
   /** What the page would tell in a moment, it tells now. One that hangs is not waited for. */
-  async save() {
+  async save(longest = LAST_WORDS_MS) {
     if (!this.isReady) return
     const { promise, resolve } = Promise.withResolvers<void>()
     this.#savers.push(resolve)
-    const late = setTimeout(resolve, LAST_WORDS_MS)
+    const late = setTimeout(resolve, longest)
     this.post({ type: 'save' })
     await promise
     clearTimeout(late)
