@@ -341,10 +341,12 @@ test('what one is typing into a tool of their own making stays when the other en
     }
   </script>`
   const content = JSON.stringify({ spec: 'A list', code, state: { items: ['Tea'] } })
+  // A second try has a desk of its own, and not that of the first.
+  const title = `Shopping ${Date.now()}`
   const deskId = await inPage<string>(
     here,
     `(async () => {
-      const { id: taskId } = await api.nodes.create({ kind: 'task', title: 'Shopping' })
+      const { id: taskId } = await api.nodes.create({ kind: 'task', title: '${title}' })
       await api.widgets.create({ taskId, kind: 'custom', title: 'List', content: ${JSON.stringify(content)}, x: 0, y: 80, width: 400, height: 300 })
       await __zvNodes.getState().refresh()
       return taskId
@@ -353,7 +355,7 @@ test('what one is typing into a tool of their own making stays when the other en
   await go(here, { kind: 'task', taskId: deskId })
   await shareDesk(here, ben)
   await go(there, { kind: 'collaborations' })
-  await collaboration(there, 'Shopping').click()
+  await collaboration(there, title).click()
   for (const page of [here, there]) await page.frameLocator('[data-widget-kind=custom] iframe').locator('input').click()
   const items = (page: Page) =>
     inPage<string>(page, `api.widgets.listByTask('${deskId}').then(([{ content }]) => JSON.parse(content).state.items.join('|'))`)
