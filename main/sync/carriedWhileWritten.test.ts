@@ -137,14 +137,19 @@ test('somebody deletes it while two others write in it: it comes back with the w
   expect(textsOn('desk', ...devices)).toEqual(devices.map(() => ['Sweet Cake and tea']))
 })
 
-test('a row that somebody has written in and deleted stays where another writes in it', () => {
+/** On everybody's desk. */
+function showGuest(table: string, row: string): void {
   const columns = ['who', 'what'].map((id) => ({ id, type: 'text-short' as const, label: id, config: {} }))
   laptop?.run((core) => {
-    core.createTable({ id: 'table', taskId: 'desk', title: 'Guests', schema: { columns } })
-    core.createWidget({ id: 'shown', taskId: 'desk', kind: 'table', content: 'table' })
-    core.createRow({ id: 'row', tableId: 'table', cells: { who: 'Tom' } })
+    core.createTable({ id: table, taskId: 'desk', title: 'Guests', schema: { columns } })
+    core.createWidget({ id: `${table} shown`, taskId: 'desk', kind: 'table', content: table })
+    core.createRow({ id: row, tableId: table, cells: { who: 'Tom' } })
   })
   syncAll()
+}
+
+test('a row that somebody has written in and deleted stays where another writes in it', () => {
+  showGuest('table', 'row')
   eve?.run((core) => {
     core.updateRow('row', { cells: { who: 'Tom', what: 'Tea' } })
     core.deleteRow('row')
@@ -155,13 +160,7 @@ test('a row that somebody has written in and deleted stays where another writes 
 })
 
 test('a cell that another changed first is news for whoever shows the row', () => {
-  const columns = ['who', 'what'].map((id) => ({ id, type: 'text-short' as const, label: id, config: {} }))
-  laptop?.run((core) => {
-    core.createTable({ id: 'list', taskId: 'desk', title: 'Guests', schema: { columns } })
-    core.createWidget({ id: 'shown list', taskId: 'desk', kind: 'table', content: 'list' })
-    core.createRow({ id: 'guest', tableId: 'list', cells: { who: 'Tom' } })
-  })
-  syncAll()
+  showGuest('list', 'guest')
   tom?.run((core) => core.updateRow('guest', { cells: { who: 'Tom', what: 'Tea' } }))
   time += 1000
   const own = laptop?.run((core) => core.updateRow('guest', { cells: { who: 'Tom and Ann' } }))

@@ -18,6 +18,7 @@ import { commitEdit } from './editing.ts'
 import type { SheetSession } from './session.ts'
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : '')
+const isFilled = ({ rows }: Sheet): boolean => rows.some((row) => row.some(Boolean))
 const wordsOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 
 /** As many rows and columns as a new sheet has. */
@@ -82,7 +83,7 @@ export async function importFile(session: SheetSession, onImported: (fileName: s
     }
     const corner = { r: 0, c: 0 }
     const name = textOf(answer.name)
-    const hadCells = session.state.body.sheets.some(({ rows }) => rows.some((row) => row.some(Boolean)))
+    const hadCells = session.state.body.sheets.some(isFilled)
     session.changeBody(bodyOfFile(answer.body, name, answer.isSettled === true), { anchor: corner, active: corner, reveal: corner })
     onImported(name)
     const replaced = hadCells ? ` ${BROUGHT_BACK}.` : ''
@@ -129,8 +130,7 @@ export function valuesOf({ state, sheet, valueText }: SheetSession): SheetBody {
 }
 
 /** What holds the open sheet alone leaves others out. */
-export const isOneOfSeveral = ({ state }: SheetSession): boolean =>
-  state.body.sheets.filter(({ rows }) => rows.some((row) => row.some(Boolean))).length > 1
+export const isOneOfSeveral = ({ state }: SheetSession): boolean => state.body.sheets.filter(isFilled).length > 1
 
 export async function exportFile(session: SheetSession, title: string, format: 'xlsx' | 'csv'): Promise<void> {
   commitEdit(session)
